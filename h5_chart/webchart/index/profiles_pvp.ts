@@ -20,31 +20,13 @@ import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
-import {
-  getOrCreateProfile,
-  paintProfiles,
-  requestDueRanges,
-  writeErrorLegend,
-  writePeriodicLegend,
-} from './shared/rangeLists'
+import { getOrCreateProfile, paintProfiles, requestDueRanges, writePeriodicLegend } from './shared/rangeLists'
 
 /** Names of the period units, by `periodType`. */
-const periodTypes: Readonly<Record<number, string>> = {
-  [-2]: 'Bar',
-  0: 'Minute',
-  1: 'Hour',
-  2: 'Day',
-  3: 'Week',
-  4: 'Month',
-}
-
-interface PeriodicOptions {
-  readonly periodType?: number | string
-  readonly periodLength?: number | string
-}
+const periodTypes: Record<number, string> = { [-2]: 'Bar', 0: 'Minute', 1: 'Hour', 2: 'Day', 3: 'Week', 4: 'Month' }
 
 function optionsOf({ strandOption }: DrawObj) {
-  const { periodType = -2, periodLength = 20 } = strandOption as PeriodicOptions
+  const { periodType = -2, periodLength = 20 } = strandOption
   const wholeLength = Math.trunc(Number(periodLength)) || 1
   return { periodType: Number(periodType), periodLength: Math.max(wholeLength, 1) }
 }
@@ -151,8 +133,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
 function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
   const { periodType, periodLength } = optionsOf(obj)
   const title = `PVP (${periodTypes[periodType]},${periodLength})`
-  if (isPeriodAllowed(obj, panel)) writePeriodicLegend(obj, title, time, price)
-  else writeErrorLegend(obj, title)
+  writePeriodicLegend(obj, title, { isAllowed: isPeriodAllowed(obj, panel), time, price })
 }
 
 /** Adds the newest bar to the newest period, or starts a new period with it. */
@@ -215,8 +196,7 @@ export const index_profiles_pvp: IndexModule = {
 
   calcCurrentMouseItem(obj, index, _slot, price) {
     const panel = webChart_GetPanelParamByName(obj.belong)
-    if (!panel) return
-    showTitle(obj, panel, barsOfPanel(panel)[index]?.t, price)
+    if (panel) showTitle(obj, panel, barsOfPanel(panel)[index]?.t, price)
   },
 }
 

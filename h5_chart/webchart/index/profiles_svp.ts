@@ -17,13 +17,7 @@ import { deleteProfile, type ProfileRangeItem, periodicProfileOf, type RowLayout
 import { parseTimeString } from '../time/periodCodes'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
-import {
-  getOrCreateProfile,
-  paintProfiles,
-  requestDueRanges,
-  writeErrorLegend,
-  writePeriodicLegend,
-} from './shared/rangeLists'
+import { getOrCreateProfile, paintProfiles, requestDueRanges, writePeriodicLegend } from './shared/rangeLists'
 import { calculateATR } from './shock_atr'
 
 /** What differs between the session volume profile (SVP) and its variant with finer rows (SVP HD). */
@@ -81,8 +75,7 @@ function requestDueSessions(obj: DrawObj, panel: _PanelParam): void {
 /** Writes the title into the legend, with the volume at the crosshair, or with the reason why there is no profile. */
 function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
   const { title } = kindOf(obj)
-  if (isPeriodAllowed(obj, panel)) writePeriodicLegend(obj, title, time, price)
-  else writeErrorLegend(obj, title)
+  writePeriodicLegend(obj, title, { isAllowed: isPeriodAllowed(obj, panel), time, price })
 }
 
 function updateProfile(obj: DrawObj, panel: _PanelParam): void {

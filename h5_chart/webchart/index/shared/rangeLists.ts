@@ -66,18 +66,18 @@ export function requestDueRanges(drawObj: DrawObj, panelParam: _PanelParam, para
 }
 
 /**
- * Writes the title into the legend. If the crosshair is visible, pass its `time` and `price` to add the
- * volume at that position.
+ * Writes the title into the legend. If the crosshair is visible, pass its `time` and `price` to add the volume at that
+ * position. Without `isAllowed`, adds a message that the chart's bars are too long for the profile.
  */
-export function writePeriodicLegend(obj: DrawObj, title: string, time = Number.NaN, price?: number): void {
-  const range = periodicProfileOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te)
-  writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
-}
-
-/** Writes the title into the legend, and a message that the chart's bars are too long for the profile. */
-export function writeErrorLegend(obj: DrawObj, title: string): void {
+export function writePeriodicLegend(
+  obj: DrawObj,
+  title: string,
+  { isAllowed, time = Number.NaN, price }: { isAllowed: boolean; time?: number; price?: number },
+): void {
   const data = indexDataMap[obj.name]
-  if (data) data._top_left_TextArr = errorLegend(title, 'chart.profileCalcFailed')
+  const range = periodicProfileOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te)
+  if (isAllowed) writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
+  else if (data) data._top_left_TextArr = errorLegend(title, 'chart.profileCalcFailed')
 }
 
 interface ListLayout extends Pick<Histogram, 'emptyRows'> {
