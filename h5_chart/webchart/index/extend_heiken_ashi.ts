@@ -102,7 +102,8 @@ export const index_extend_heiken_ashi = indicator({
     })
     const openAt = (k: number, previousOpen: number | undefined) => {
       if (previousOpen === undefined) return bars[k].o
-      const previousClose = previous?.closes ?? closes[k + 1]
+      // In a live update, `previous.closes` is the close of the previous candle.
+      const previousClose = previous ? previous.closes : closes[k + 1]
       return (previousOpen + previousClose) / 2
     }
     const opens = recursiveSeries(bars.length, openAt, previous?.opens)

@@ -12,7 +12,15 @@ import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator, type Plot, type View } from './shared/indicator'
 import { paintHandles } from './shared/painters'
-import { barsInRange, type IndexBar, legendValue, positionOf, valueAtBar, valuesInRange } from './shared/series'
+import {
+  barsInRange,
+  type IndexBar,
+  legendValue,
+  positionOf,
+  segmentsBetween,
+  valueAtBar,
+  valuesInRange,
+} from './shared/series'
 
 /** 1 for an arrow that points up, above a high. -1 for one that points down, below a low. */
 type Direction = 1 | -1
@@ -83,11 +91,7 @@ function arrowPlot<Name extends string>(seriesName: Name, styleName: string, dir
     },
 
     hitShapes(view, yAxisPanel) {
-      const arrows = visibleArrows(view, yAxisPanel)
-      return arrows.flatMap(({ tip, left, right }) => [
-        [tip, left],
-        [tip, right],
-      ])
+      return visibleArrows(view, yAxisPanel).flatMap(({ tip, left, right }) => segmentsBetween([left, tip, right]))
     },
 
     legend: ({ obj, data, styles }, barIndex) => [
@@ -113,13 +117,14 @@ export const index_williams_fractals: IndexModule = {
       return
     }
 
+    if (changeType === indexNewDataType.ADD) {
+      for (const series of [data.upList, data.downList]) series.unshift(Number.NaN)
+      data.end = (data.end ?? 0) + 1
+    }
     // The newest bar decides whether the second bar before it is a fractal, so three values are computed again.
     const bars = getElementsFrom(obj.belong ?? '', 0, 5)
-    const isNewBar = changeType === indexNewDataType.ADD
-    const replacedCount = isNewBar ? 2 : 3
-    data.upList.splice(0, replacedCount, ...fractalsOf(bars, 1).slice(0, 3))
-    data.downList.splice(0, replacedCount, ...fractalsOf(bars, -1).slice(0, 3))
-    if (isNewBar) data.end = (data.end ?? 0) + 1
+    data.upList.splice(0, 3, ...fractalsOf(bars, 1).slice(0, 3))
+    data.downList.splice(0, 3, ...fractalsOf(bars, -1).slice(0, 3))
     delete objSelAssistMap[obj.name]
   },
 }
