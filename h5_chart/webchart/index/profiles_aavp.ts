@@ -188,10 +188,10 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
 function requestRows(obj: DrawObj, panelParam: _PanelParam, params: RangeRequest['params']): void {
   const drawObj = currentObjectOf(obj)
   if (!isIndexNeedDraw(drawObj, panelParam)) {
-    deleteProfile(obj)
+    deleteProfile(drawObj)
     return
   }
-  if (!rangeProfileOf(obj)?.isNeedRequest) return
+  if (!rangeProfileOf(drawObj)?.isNeedRequest) return
   webChart_sendMsg(webChart_msgType.CALC_DRAWOBJ_ITEM, { drawObj, panelParam, params } satisfies RangeRequest)
 }
 

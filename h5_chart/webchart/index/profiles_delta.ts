@@ -30,12 +30,7 @@ const checkDisabledPeriod = (obj: DrawObj, { period }: _PanelParam): boolean =>
 
 const titleOf = ({ strandOption }: DrawObj) => ({ text: String(strandOption.topLeftTitle), color: '' })
 
-const legendFields = [
-  ['o', 'Open'],
-  ['h', 'High'],
-  ['l', 'Low'],
-  ['c', 'Close'],
-] as const
+const legendLabels = { o: 'Open', h: 'High', l: 'Low', c: 'Close' } as const
 
 function deltaColour(value: number, { strandOption }: DrawObj): string {
   if (value === 0) return ''
@@ -52,15 +47,11 @@ function paintCandles(
   const style = obj.strandOption
   const isCumulative = isCumulativeDelta(obj)
   const isFalling = ({ bar }: DeltaCandle) => bar.c < (isCumulative ? bar.o : 0)
+  const fallingColours = { body: style.bodyColorFail, wick: style.lineColorFail, border: style.borderColorFail }
+  const risingColours = { body: style.bodyColorRice, wick: style.lineColorRice, border: style.borderColorRice }
   const groups = [
-    {
-      candles: candles.filter(isFalling),
-      colours: { body: style.bodyColorFail, wick: style.lineColorFail, border: style.borderColorFail },
-    },
-    {
-      candles: candles.filter((candle) => !isFalling(candle)),
-      colours: { body: style.bodyColorRice, wick: style.lineColorRice, border: style.borderColorRice },
-    },
+    { candles: candles.filter(isFalling), colours: fallingColours },
+    { candles: candles.filter((candle) => !isFalling(candle)), colours: risingColours },
   ]
   const handleInterval = slotsBetweenHandles(panel)
   for (const group of groups) {
@@ -123,11 +114,11 @@ export const index_profiles_delta: IndexModule = {
     const bar = getDeltaBars(obj)[index]
     if (!isLoadedDelta(bar)) return
     const isLarge = bar.h > largeVolume
-    const values = legendFields.map(([name, typeLabel]) => {
+    const values = (['o', 'h', 'l', 'c'] as const).map((name) => {
       const value = bar[name]
       const sign = value < 0 ? '-' : ''
       const text = sign + transFormNum(Math.abs(value), isLarge)
-      return { text, color: deltaColour(value, obj), typeLabel }
+      return { text, color: deltaColour(value, obj), typeLabel: legendLabels[name] }
     })
     indexDataMap[obj.name]._top_left_TextArr = [titleOf(obj), ...values]
   },

@@ -25,14 +25,10 @@ import {
 import { lineEndIndex } from './lineEnds'
 import { paletteOf, wordMap } from './marketPalette'
 
-interface MarketStyle
-  extends Pick<
-    ProfileStyle,
-    | 'showPOC'
-    | 'extendPOC'
-    | `${'show' | 'extend'}${'VAH' | 'VAL'}`
-    | `${'vah' | 'val'}Line${'Color' | 'Width' | 'Style'}`
-  > {
+/** Settings for the edges of the value area that market profiles share with volume profiles. */
+type EdgeSetting = `${'show' | 'extend'}${'VAH' | 'VAL'}` | `${'vah' | 'val'}Line${'Color' | 'Width' | 'Style'}`
+
+interface MarketStyle extends Pick<ProfileStyle, EdgeSetting | 'showPOC' | 'extendPOC'> {
   /**
    * Places each cell at its own time, and leaves out the volumes. Otherwise, the cells of a row are packed to the left.
    */
@@ -121,7 +117,7 @@ interface CellRow {
 interface CellTable {
   /** Lowest price first. */
   readonly rows: readonly CellRow[]
-  /** The largest total of a row. */
+  /** The largest sum of a row's cells. A cell counts as 1, so this is the number of cells in the longest row. */
   readonly maxTotal: number
   readonly areaPercent: number
 }

@@ -19,6 +19,8 @@ export interface KLineEventMark {
   eTime: number
 }
 
+type BarTimes = Pick<KLinePoint, 't' | 'te'>
+
 export interface MarkRequest {
   type: 'calcKLineEvent'
   indexObjName: string
@@ -32,7 +34,7 @@ export interface MarkRequest {
   new_data_count: number
   x_stand_array: readonly TimeSlot[]
   beginIndex: number
-  data: readonly Pick<KLinePoint, 't' | 'te'>[]
+  data: readonly BarTimes[]
   eventList: readonly KLineEventItem[]
   /** 0 off, 1 training, 2 exam. */
   replayMode: number
@@ -99,12 +101,7 @@ export function createMarkFunctions() {
   }
 
   /** Returns the event markers of a bar. `previousBar` is the bar before it, if there is one. */
-  function marksOfBar(
-    barIndex: number,
-    bar: Pick<KLinePoint, 't' | 'te'>,
-    previousBar: Pick<KLinePoint, 'te'> | undefined,
-    filter: EventFilter,
-  ): KLineEventMark[] {
+  function marksOfBar(barIndex: number, bar: BarTimes, previousBar: BarTimes | undefined, filter: EventFilter) {
     const isHidden = filter.kLineEvent.includes(filter.kLineEventType.HIDE_HAPPENED)
     if (isHidden) return []
     const previousEnd = previousBar?.te ?? bar.t
