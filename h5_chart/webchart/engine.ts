@@ -20,7 +20,7 @@ export { findBarIndexByTime, webChart_GetDataAtBothEnds, webChart_GetPanelPoints
 export { changeTimeBySpecialTimeZone, tryNeedMoreFutureTradingTimeInXAaxis } from './bars/futureSlots'
 export { performAndRecord } from './history/appOperations'
 export { _h_filterDifferentValue } from './history/differences'
-export { type Difference, HISTORY_EVENTS } from './history/entries'
+export { HISTORY_EVENTS } from './history/entries'
 export { webchart_history_center } from './history/log'
 export { webChart_init } from './input/start'
 export { webChart_CreateKLineDrawObj } from './kline/seriesObjects'
@@ -34,7 +34,7 @@ export { loadLazyModules } from './loadLazyModules'
 export { findHandleAndTextBoxes } from './objects/dispatch'
 export { _webchart_obj_copy, createNewDrawingObj, symbolIdentity } from './objects/drawObj'
 export { webChart_TryNeedMoreData } from './objects/historyRequests'
-export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData, webChart_CalcIndexData } from './objects/indicatorResults'
+export { webChart_CalcAllDrawObj, webChart_CalcAllIndexData } from './objects/indicatorResults'
 export { indexModules } from './objects/kinds'
 export { webChart_clearKLineEventList } from './objects/kLineEvents'
 export { checkPeriodVisible, getPeriodListByCreateDrawObj } from './objects/periodVisibility'
@@ -87,7 +87,6 @@ export {
 } from './panels/storedPanel'
 export {
   applyCurrentTheme,
-  set_webchartBackground_logoColor_textColor,
   setWebchart_green_red_risefall,
   withCurrentTheme,
 } from './panels/theme'
@@ -205,7 +204,7 @@ export {
 export { page } from './vocabulary/page'
 export { isIOS, isIosEnv } from './vocabulary/platform'
 export { primaryColor } from './vocabulary/primaryColor'
-export { getDrawObjTotalPointNum, isBrushStroke, tickDisabledTools } from './vocabulary/toolFacts'
+export { getDrawObjTotalPointNum, tickDisabledTools } from './vocabulary/toolFacts'
 export {
   drawInMainIndexList,
   isDrawType,

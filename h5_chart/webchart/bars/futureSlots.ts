@@ -34,10 +34,7 @@ export function getTimestampInPanel(xIdx: number, panel: _PanelParam, bar?: BarT
   const oldestTime = bars.length > 0 ? bars[bars.length - 1].t : main.idx0_timestamp
   const period = getPeriodDate(main.period)
   const slotsBack = xIdx - bars.length
-  return {
-    s: addPeriods(oldestTime, -slotsBack - 1, period),
-    e: addPeriods(oldestTime, -slotsBack, period),
-  }
+  return { s: addPeriods(oldestTime, -slotsBack - 1, period), e: addPeriods(oldestTime, -slotsBack, period) }
 }
 
 /** Prepares new future slots if few are left, or in any case with `recompute`. */

@@ -7,15 +7,10 @@ import { findBarIndexByTime } from './barStore'
 
 /**
  * Merges a batch of bars into `bars`. If two bars begin at the same time, a bar of an older batch (`isOlder`) is
- * dropped, but a bar of a newer batch replaces the existing one. With `keepRepeated`, both bars are kept, as for ticks.
+ * dropped, but a bar of a newer batch replaces the existing one. With `keepAll`, both bars are kept, as for ticks.
  */
-export function mergeBars(
-  bars: KLinePoint[],
-  batch: readonly KLinePoint[],
-  isOlder: boolean,
-  keepRepeated: boolean,
-): void {
-  const added = sortBars(batch, keepRepeated)
+export function mergeBars(bars: KLinePoint[], batch: readonly KLinePoint[], isOlder: boolean, keepAll: boolean): void {
+  const added = sortBars(batch, keepAll)
   const newestTime = added[0].t
   const oldestTime = added[added.length - 1].t
   const begin = findBarIndexByTime(bars, newestTime)
@@ -27,18 +22,18 @@ export function mergeBars(
   }
   // Of two bars that begin at the same time, `sortBars` keeps the first.
   const merged = isOlder ? [...overlapped, ...added] : [...added, ...overlapped]
-  insertBars(bars, begin, sortBars(merged, keepRepeated))
+  insertBars(bars, begin, sortBars(merged, keepAll))
 }
 
 /**
  * Returns the bars from new to old. Of several bars that begin at the same time, only the first is kept, unless
- * `keepRepeated` is set. Returns the same array if it is already sorted.
+ * `keepAll` is set. Returns the same array if it is already sorted.
  */
-function sortBars(bars: readonly KLinePoint[], keepRepeated: boolean): readonly KLinePoint[] {
+function sortBars(bars: readonly KLinePoint[], keepAll: boolean): readonly KLinePoint[] {
   const isSorted = bars.every((bar, i) => i === 0 || bars[i - 1].t > bar.t)
   if (isSorted) return bars
   const sorted = [...bars].sort((a, b) => b.t - a.t)
-  if (keepRepeated) return sorted
+  if (keepAll) return sorted
   return sorted.filter((bar, i) => i === 0 || sorted[i - 1].t !== bar.t)
 }
 

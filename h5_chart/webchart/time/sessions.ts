@@ -128,15 +128,15 @@ export function webChartChangeUtc(panelName: string, offsetHours: number): void 
  * midnight at the end of its date. Sessions don't cross midnight themselves: such a day has the sessions 2100 to 2400
  * and 0 to 1500, for example.
  */
-export function webchartSetOriginTradingHourByTL(request: {
+export function webchartSetOriginTradingHourByTL(hours: {
   panelName: string
   diff: boolean
   trade: TradingWeek
 }): void {
-  const panel = webChart_GetPanelParamByName(request.panelName)
-  const tradingDays = request.trade.filter((sessions) => sessions.length > 0)
+  const panel = webChart_GetPanelParamByName(hours.panelName)
+  const tradingDays = hours.trade.filter((sessions) => sessions.length > 0)
   if (!panel || tradingDays.length === 0) return
-  const shiftMinutes = request.diff ? minutesBeforeMidnight(tradingDays) : -minutesAfterMidnight(tradingDays)
+  const shiftMinutes = hours.diff ? minutesBeforeMidnight(tradingDays) : -minutesAfterMidnight(tradingDays)
   const moveSession = ({ open, close }: SessionHours): SessionHours => ({
     open: shiftTime(open, shiftMinutes).hhmm,
     // A close at midnight is 2400 of the ending day, not 0 of the next day.
@@ -144,7 +144,7 @@ export function webchartSetOriginTradingHourByTL(request: {
   })
 
   const session = panel.trading_session
-  session.origin_trading_hour = request.trade.map((sessions) => sessions.map(moveSession))
+  session.origin_trading_hour = hours.trade.map((sessions) => sessions.map(moveSession))
   session.trading_across_status = true
   session.zoneDiff = shiftMinutes / 60
 }

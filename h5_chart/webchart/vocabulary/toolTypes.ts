@@ -334,6 +334,8 @@ export const webChart_ToolType = {
 
 const T = webChart_ToolType
 
+const typesBetween = (first: number, last: number) => Object.values(T).filter((type) => type >= first && type <= last)
+
 /** Indicators that are painted in the main panel. All others get a sub-panel. */
 export const drawInMainIndexList: readonly number[] = [
   T.INDEX_TREND_SAR,
@@ -357,14 +359,8 @@ export const drawInMainIndexList: readonly number[] = [
   T.INDEX_EXTEND_ZIGZAG,
   T.INDEX_EXTEND_HMA,
   T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
-  ...Object.values(T).filter((type) => type >= T.INDEX_CHART_FLAG_RISING && type <= T.INDEX_CANDLE_GAP),
-  T.INDEX_PROFILES_TPO,
-  T.INDEX_PROFILES_AAVP,
-  T.INDEX_PROFILES_FRVP,
-  T.INDEX_PROFILES_PVP,
-  T.INDEX_PROFILES_SVP,
-  T.INDEX_PROFILES_SVP_HD,
-  T.INDEX_PROFILES_VRVP,
+  ...typesBetween(T.INDEX_CHART_FLAG_RISING, T.INDEX_CANDLE_GAP),
+  ...typesBetween(T.INDEX_PROFILES_TPO, T.INDEX_PROFILES_VRVP),
   T.INDEX_PROFILES_VWAP,
 ]
 

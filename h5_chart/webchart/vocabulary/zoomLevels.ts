@@ -11,40 +11,13 @@ interface ZoomLevel {
 }
 
 /** Widths of body and margin for the zoom levels 19 to 50, in which they grow alternately. */
-const middleLevels: readonly (readonly [number, number])[] = [
-  [5, 1.1],
-  [5, 1.2],
-  [5.5, 1.2],
-  [6, 1.2],
-  [6, 1.3],
-  [6, 1.4],
-  [6.5, 1.4],
-  [7, 1.4],
-  [7, 1.5],
-  [7, 1.6],
-  [7, 1.7],
-  [7.5, 1.7],
-  [8, 1.7],
-  [8, 1.8],
-  [8, 1.9],
-  [8.5, 1.9],
-  [9, 1.9],
-  [9, 2],
-  [9, 2.1],
-  [9, 2.2],
-  [9.5, 2.2],
-  [10, 2.2],
-  [10, 2.3],
-  [10, 2.4],
-  [10.5, 2.4],
-  [11, 2.4],
-  [11, 2.5],
-  [11, 2.6],
-  [11, 2.7],
-  [11, 2.8],
-  [11, 2.9],
-  [11.5, 2.9],
-]
+const middleLevels = `
+  5+1.1 5+1.2 5.5+1.2 6+1.2 6+1.3 6+1.4 6.5+1.4 7+1.4 7+1.5 7+1.6 7+1.7 7.5+1.7 8+1.7 8+1.8 8+1.9 8.5+1.9
+  9+1.9 9+2 9+2.1 9+2.2 9.5+2.2 10+2.2 10+2.3 10+2.4 10.5+2.4 11+2.4 11+2.5 11+2.6 11+2.7 11+2.8 11+2.9 11.5+2.9
+`
+  .trim()
+  .split(/\s+/)
+  .map((widths) => widths.split('+').map(Number) as [bodyWidth: number, margin: number])
 
 function barWidthAndGap(zoomLevel: number): readonly [number, number] {
   if (zoomLevel <= 10) return [1, zoomLevel / 10]

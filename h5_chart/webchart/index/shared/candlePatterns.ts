@@ -226,17 +226,13 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
 export const getCandleObj = (type: number): CandlePattern | undefined => patterns[type]
 
 /**
- * Returns the patterns that a bar matches, in the order of `patternTypes`. `bars` begins with that bar and
+ * Returns the patterns that a bar matches, in the order of `types`. `bars` begins with that bar and
  * continues with older ones.
  */
-export function findCandlePatterns(
-  bars: readonly Bar[],
-  patternTypes: readonly number[],
-  strictness: number,
-): CandleMatch[] {
+export function findCandlePatterns(bars: readonly Bar[], types: readonly number[], strictness: number): CandleMatch[] {
   const limits = limitsFor(bars, strictness)
   const matches: CandleMatch[] = []
-  for (const patternType of patternTypes) {
+  for (const patternType of types) {
     const pattern = getCandleObj(patternType)
     if (!pattern || bars.length < pattern.start) continue
     const direction = pattern.meetCondition(bars, strictness, limits)

@@ -42,11 +42,7 @@ interface ListOptions extends ProfileStyle {
  * Returns the volume profile of an indicator. If it doesn't exist yet, or was created for other settings than those in
  * `key`, creates an empty one, with the fields that `createFields` returns.
  */
-export function getOrCreateProfile(
-  obj: DrawObj,
-  key: string,
-  createFields?: () => Partial<PeriodicProfile>,
-): PeriodicProfile {
+export function getOrCreateProfile(obj: DrawObj, key: string, createFields?: () => Partial<PeriodicProfile>) {
   const current = periodicProfileOf(obj)
   if (current?.key === key) return current
   deleteProfile(obj)

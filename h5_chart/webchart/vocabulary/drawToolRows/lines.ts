@@ -242,10 +242,7 @@ export const lineRows: ToolRows = {
   [T.RAY]: { points: 2, options: { ...trendLine, extendRight: true } },
   [T.H_RAY]: { hasPriceTag: true },
   [T.INFO_LINE]: { points: 2, options: infoLine },
-  [T.EXTENDED_LINE]: {
-    points: 2,
-    options: { ...trendLine, extendLeft: true, extendRight: true },
-  },
+  [T.EXTENDED_LINE]: { points: 2, options: { ...trendLine, extendLeft: true, extendRight: true } },
   [T.TREND_ANGLE]: { points: 2, options: trendAngle, painted: { prices: [1] } },
   [T.ARROW]: { points: 2, options: { ...trendLine, lineRightArrow: ARROW } },
 

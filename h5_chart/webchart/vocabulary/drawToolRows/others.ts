@@ -130,10 +130,7 @@ const positionRow: ToolRow = {
 export const otherRows: ToolRows = {
   [T.HEAD_AND_SHOULDERS_PATTERN]: {
     points: 7,
-    options: {
-      ...filled,
-      textList: ['', 'leftShoulder', '', 'head', '', 'rightShoulder', ''],
-    },
+    options: { ...filled, textList: ['', 'leftShoulder', '', 'head', '', 'rightShoulder', ''] },
   },
   [T.XABCD_PATTERN]: { points: 5, options: { ...filled, textList: lettersOf('XABCD') } },
   [T.ABCD_PATTERN]: { points: 4, options: { textList: lettersOf('ABCD') } },
@@ -255,12 +252,7 @@ export const otherRows: ToolRows = {
   },
   [T.ANCHORED_VOLUME_PROFILE]: {
     isBarredFromTicks: true,
-    options: {
-      ...volumeProfile(),
-      fillColor: '#00B18A',
-      spaceBetween: true,
-      direction: 'right',
-    },
+    options: { ...volumeProfile(), fillColor: '#00B18A', spaceBetween: true, direction: 'right' },
     painted: { prices: [0] },
   },
 
@@ -295,11 +287,7 @@ export const otherRows: ToolRows = {
   [T.DOUBLE_CURVE]: { points: 2, options: { lineLeftArrow: NORMAL, lineRightArrow: NORMAL } },
   [T.POLYGON]: { points: 0, isMultiPoint: true, options: shapeOptions('#722ed1') },
 
-  [T.FREE_LINE_DRAWING]: {
-    points: 0,
-    isStroke: true,
-    options: { lineStyle: null, lineWidth: 2 },
-  },
+  [T.FREE_LINE_DRAWING]: { points: 0, isStroke: true, options: { lineStyle: null, lineWidth: 2 } },
   [T.HIGHLIGHTER]: {
     points: 0,
     isStroke: true,
@@ -335,11 +323,7 @@ export const otherRows: ToolRows = {
     content: { value: '', absolutePoints: [] },
   },
   [T.NOTE]: { options: { ...note, fixed: false }, content: emptyText },
-  [T.ANCHORED_NOTE]: {
-    needsNoTime: true,
-    options: { ...note, fixed: true },
-    content: emptyText,
-  },
+  [T.ANCHORED_NOTE]: { needsNoTime: true, options: { ...note, fixed: true }, content: emptyText },
   [T.CALLOUT]: {
     points: 2,
     hasEditor: true,

@@ -70,7 +70,7 @@ export function candle_configuration(isAll = false): { option: IndexOptionItem[]
 
 const patternLineStyles = (label = 'Line:') => [line('line', label, '#f44336', webChart_LineType.SOLID, 2)]
 
-function chartPattern(key: string, name: string, label: string, introKey: string): IndexOptionEntry {
+function pattern(key: string, name: string, label: string, introKey: string): IndexOptionEntry {
   const settings = { option: zigzag_compilation(), styleList: patternLineStyles(), horizontals: null }
   return { key, name, label, introKey, ...settings }
 }
@@ -89,14 +89,14 @@ export const patternIndicators = (): IndexRows => ({
     styleList: patternLineStyles('Line'),
     horizontals: null,
   },
-  [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: chartPattern(
+  [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: pattern(
     'triangleFlagRising',
     'Triangle Flag Rising',
     'index_triangle_flag_rising',
     'flagRisingIntro',
   ),
-  [T.INDEX_CHART_DOUBLE_TOP]: chartPattern('doubleTop', 'Double Top', 'index_double_top', 'doubleTopIntro'),
-  [T.INDEX_CHART_TRIPLE_TOP]: chartPattern('tripleTop', 'Triple Top', 'index_triple_top', 'tripleTopIntro'),
+  [T.INDEX_CHART_DOUBLE_TOP]: pattern('doubleTop', 'Double Top', 'index_double_top', 'doubleTopIntro'),
+  [T.INDEX_CHART_TRIPLE_TOP]: pattern('tripleTop', 'Triple Top', 'index_triple_top', 'tripleTopIntro'),
   [T.INDEX_CHART_ELLIOTT_WAVE]: {
     key: 'elliottWave',
     name: 'Elliott Wave',
@@ -105,59 +105,34 @@ export const patternIndicators = (): IndexRows => ({
     option: zigzag_compilation(),
     styleList: patternLineStyles(),
   },
-  [T.INDEX_CHART_HEAD_TOP]: chartPattern('headTop', 'Head-Shoulders Top', 'ChartFormHeadTop', 'headTopIntro'),
-  [T.INDEX_CHART_HEAD_BOTTOM]: chartPattern(
-    'headBottom',
-    'Head-Shoulders Bottom',
-    'ChartFormHeadBottom',
-    'headBottomIntro',
-  ),
-  [T.INDEX_CHART_RECTANGLE]: chartPattern('rectangle', 'Rectangle', 'ChartFormRectangle', 'rectangleIntro'),
-  [T.INDEX_CHART_TRIANGLE_RISING]: chartPattern(
+  [T.INDEX_CHART_HEAD_TOP]: pattern('headTop', 'Head-Shoulders Top', 'ChartFormHeadTop', 'headTopIntro'),
+  [T.INDEX_CHART_HEAD_BOTTOM]: pattern('headBottom', 'Head-Shoulders Bottom', 'ChartFormHeadBottom', 'headBottomIntro'),
+  [T.INDEX_CHART_RECTANGLE]: pattern('rectangle', 'Rectangle', 'ChartFormRectangle', 'rectangleIntro'),
+  [T.INDEX_CHART_TRIANGLE_RISING]: pattern(
     'triangle_rising',
     'Triangle Rising',
     'index_triangle_rising',
     'triangleRisingIntro',
   ),
-  [T.INDEX_CHART_WEDGE_RISING]: chartPattern('wedgeRising', 'Wedge Rising', 'index_wedge_rising', 'wedgeRisingIntro'),
-  [T.INDEX_CHART_FLAG_FALLING]: chartPattern('flag', 'Flag Falling', 'index_flag_falling', 'flagFallingIntro'),
-  [T.INDEX_CHART_DOUBLE_BOTTOM]: chartPattern(
-    'doubleBottom',
-    'Double Bottom',
-    'index_double_bottom',
-    'doubleBottomIntro',
-  ),
-  [T.INDEX_CHART_TRIPLE_BOTTOM]: chartPattern(
-    'tripleBottom',
-    'Triple Bottom',
-    'index_triple_bottom',
-    'tripleBottomIntro',
-  ),
-  [T.INDEX_CHART_TRIANGLE_FALLING]: chartPattern(
+  [T.INDEX_CHART_WEDGE_RISING]: pattern('wedgeRising', 'Wedge Rising', 'index_wedge_rising', 'wedgeRisingIntro'),
+  [T.INDEX_CHART_FLAG_FALLING]: pattern('flag', 'Flag Falling', 'index_flag_falling', 'flagFallingIntro'),
+  [T.INDEX_CHART_DOUBLE_BOTTOM]: pattern('doubleBottom', 'Double Bottom', 'index_double_bottom', 'doubleBottomIntro'),
+  [T.INDEX_CHART_TRIPLE_BOTTOM]: pattern('tripleBottom', 'Triple Bottom', 'index_triple_bottom', 'tripleBottomIntro'),
+  [T.INDEX_CHART_TRIANGLE_FALLING]: pattern(
     'triangle_falling',
     'Triangle Falling',
     'index_triangle_falling',
     'triangleFallingIntro',
   ),
-  [T.INDEX_CHART_TRIANGLE_SYMMETRICAL]: chartPattern(
+  [T.INDEX_CHART_TRIANGLE_SYMMETRICAL]: pattern(
     'symmetricalTriangle',
     'Symmetrical triangle',
     'index_symmetrical_triangle',
     'symmetricalTriangleIntro',
   ),
-  [T.INDEX_CHART_PRICE_CHANNEL]: chartPattern(
-    'priceChannel',
-    'Price Channel',
-    'index_price_channel',
-    'priceChannelIntro',
-  ),
-  [T.INDEX_CHART_WEDGE_FALLING]: chartPattern(
-    'wedgeFalling',
-    'Wedge Falling',
-    'index_wedge_falling',
-    'wedgeFallingIntro',
-  ),
-  [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: chartPattern(
+  [T.INDEX_CHART_PRICE_CHANNEL]: pattern('priceChannel', 'Price Channel', 'index_price_channel', 'priceChannelIntro'),
+  [T.INDEX_CHART_WEDGE_FALLING]: pattern('wedgeFalling', 'Wedge Falling', 'index_wedge_falling', 'wedgeFallingIntro'),
+  [T.INDEX_CHART_TRIANGLE_FLAG_FALLING]: pattern(
     'triangleFlagFalling',
     'Triangle Flag Falling',
     'index_triangle_flag_falling',

@@ -193,12 +193,7 @@ export const colour = (name: string, label: string, lineColor: string): IndexSty
 
 const level =
   (lineStyle: number) =>
-  (value: string): IndexLevelLine => ({
-    lineColor: '#7f7f7f',
-    lineStyle,
-    lineWidth: 1,
-    value,
-  })
+  (value: string): IndexLevelLine => ({ lineColor: '#7f7f7f', lineStyle, lineWidth: 1, value })
 export const solidLevel = level(SOLID)
 export const dashedLevel = level(DASHED)
 export const dottedLevel = level(DOTTED)

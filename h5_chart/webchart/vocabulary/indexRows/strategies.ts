@@ -5,28 +5,15 @@
 import { webChart_ToolType as T } from '../toolTypes'
 import type { IndexRows } from './shared'
 
+const strategy = (key: string, name: string, label: string) => ({ key, name, label, batch: 4 })
+
 export const strategies = (): IndexRows => ({
-  [T.INDEX_STRATEGY_AISLE]: { key: 'aisleStrategy', name: 'Aisle', label: 'StrategyAisle', batch: 4 },
-  [T.INDEX_STRATEGY_PIVOT]: { key: 'pivotStragegy', name: 'Pivot', label: 'StrategyPivot', batch: 4 },
-  [T.INDEX_STRATEGY_MACD]: { key: 'macdStrategy', name: 'MACD Strategy', label: 'StrategyMacd', batch: 4 },
-  [T.INDEX_STRATEGY_BOLLINGER]: {
-    key: 'bolligerStrategy',
-    name: 'Bolliger Strategy',
-    label: 'StrategyBollinger',
-    batch: 4,
-  },
-  [T.INDEX_STRATEGY_AVERAGE]: { key: 'averageStrategy', name: 'Average Strategy', label: 'StrategyAverage', batch: 4 },
-  [T.INDEX_STRATEGY_RSI]: { key: 'rsiStrategy', name: 'RSI Strategy', label: 'StrategyRsi', batch: 4 },
-  [T.INDEX_STRATEGY_STOCHASTIC]: {
-    key: 'stochasticStrategy',
-    name: 'Stochastic Strategy',
-    label: 'StrategyStochastic',
-    batch: 4,
-  },
-  [T.INDEX_STRATEGY_MOMENTUM]: {
-    key: 'momentumStrategy',
-    name: 'Momentum Strategy',
-    label: 'StrategyMomentum',
-    batch: 4,
-  },
+  [T.INDEX_STRATEGY_AISLE]: strategy('aisleStrategy', 'Aisle', 'StrategyAisle'),
+  [T.INDEX_STRATEGY_PIVOT]: strategy('pivotStragegy', 'Pivot', 'StrategyPivot'),
+  [T.INDEX_STRATEGY_MACD]: strategy('macdStrategy', 'MACD Strategy', 'StrategyMacd'),
+  [T.INDEX_STRATEGY_BOLLINGER]: strategy('bolligerStrategy', 'Bolliger Strategy', 'StrategyBollinger'),
+  [T.INDEX_STRATEGY_AVERAGE]: strategy('averageStrategy', 'Average Strategy', 'StrategyAverage'),
+  [T.INDEX_STRATEGY_RSI]: strategy('rsiStrategy', 'RSI Strategy', 'StrategyRsi'),
+  [T.INDEX_STRATEGY_STOCHASTIC]: strategy('stochasticStrategy', 'Stochastic Strategy', 'StrategyStochastic'),
+  [T.INDEX_STRATEGY_MOMENTUM]: strategy('momentumStrategy', 'Momentum Strategy', 'StrategyMomentum'),
 })

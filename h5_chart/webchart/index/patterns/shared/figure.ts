@@ -33,18 +33,12 @@ type LineTo = (x: number, y: number) => LineTo
  * Starts a line in the current path. The returned function draws to the next corner and records
  * each segment in `lines`.
  */
-export function recordAndDrawLine(
-  ctx: CanvasPath,
-  lines: PatternLine[],
-  lineWidth: number,
-  x: number,
-  y: number,
-): LineTo {
+export function recordAndDrawLine(ctx: CanvasPath, lines: PatternLine[], width: number, x: number, y: number): LineTo {
   let lastCorner = { x, y }
   ctx.moveTo(x, y)
   const lineTo: LineTo = (x1, y1) => {
     ctx.lineTo(x1, y1)
-    lines.push({ ...lastCorner, x1, y1, lineWidth })
+    lines.push({ ...lastCorner, x1, y1, lineWidth: width })
     lastCorner = { x: x1, y: y1 }
     return lineTo
   }
