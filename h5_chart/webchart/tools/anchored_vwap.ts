@@ -71,10 +71,10 @@ function computeVwaps(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapS
   const isAnchorLoaded = anchorIndex >= 0 && t >= bars[bars.length - 1]?.t
   if (!isAnchorLoaded) return []
 
-  const { source } = drawing
-  if (anchorIndex === 0) return [nextVwapStep(bars[0], source)]
-  const closedBarVwaps = computeClosedBarVwaps(drawing, panel, { newest: 1, oldest: anchorIndex }, source)
-  return [...closedBarVwaps, nextVwapStep(bars[0], source, closedBarVwaps.at(-1))]
+  if (anchorIndex === 0) return [nextVwapStep(bars[0], drawing.source)]
+  // Ticks change only the newest bar, so the steps of all other bars are cached.
+  const closedBarVwaps = computeClosedBarVwaps(drawing, panel, { newest: 1, oldest: anchorIndex }, drawing.source)
+  return [...closedBarVwaps, nextVwapStep(bars[0], drawing.source, closedBarVwaps.at(-1))]
 }
 
 /** Returns the price of the line that is `bandMultiple` band widths above the average. */
@@ -101,6 +101,7 @@ type VwapPoint = Point & { readonly barsSinceAnchor: number }
 
 /** Returns the visible points of the line that is `bandMultiple` band widths above the average. */
 function linePoints(drawing: AnchoredVwap, panel: _PanelParam, vwaps: readonly VwapStep[], bandMultiple: number) {
+  // `vwaps` begins at the anchor's bar, but bar indices count back from the newest bar.
   const anchorIndex = vwaps.length - 1
   // Includes one bar beyond each edge of the panel, so that the lines continue to the edges.
   const oldestIndex = Math.min(getLastElementIdx(panel) + 1, anchorIndex)
@@ -130,6 +131,7 @@ function paintLines(ctx: Context, drawing: AnchoredVwap, panel: _PanelParam, vwa
   setHitShapes(drawing, segments)
 
   if (!statusesWithDots.includes(drawing.status)) return
+  // The number of bars from one dot to the next, so that at most `maxPointCount` dots fit into the panel.
   const dotSpacing = Math.ceil(panel.width / panel.wItem / drawing.maxPointCount)
   // The average line has no dot at its start, because the handle of the anchor is there.
   const averageAfterAnchor = average.points.filter(({ barsSinceAnchor }) => barsSinceAnchor > 0)
@@ -155,9 +157,13 @@ const tool: DrawTool<VwapOptions> = {
   draw(ctx, drawing, panel) {
     setHitShapes(drawing, [])
     drawing.dataRemember = {}
-    if (moveToMainPanel(drawing, panel)) return
+    const hasMovedToMainPanel = moveToMainPanel(drawing, panel)
+    // The main panel paints the drawing in the next frame.
+    if (hasMovedToMainPanel) return
+
     const vwaps = computeVwaps(drawing, panel)
     if (vwaps.length > 0) {
+      // The handle of the anchor is at the start of the line.
       const yPrice = vwaps[0].vwap
       Object.assign(drawing.points[0], { yPrice, y: getYaxisValue(yPrice, panel) })
       drawing.dataRemember = { data: { res: [vwaps[vwaps.length - 1].vwap] } }
@@ -192,6 +198,7 @@ const tool: DrawTool<VwapOptions> = {
     if (isMouseIn(x, y, drawing)) return true
     if (!drawing.tendency.showBg || x <= drawing.points[0].x) return false
     const vwaps = computeVwaps(drawing, panel)
+    // `vwaps` begins at the anchor's bar, but bar indices count back from the newest bar.
     const anchorIndex = vwaps.length - 1
     const barVwap = vwaps[anchorIndex - getXaxisIdx(x, panel).idx]
     if (!barVwap) return false

@@ -111,6 +111,7 @@ const isMainPanel = ({ panel_type }: _PanelParam): boolean => panel_type === web
 function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[], panel: _PanelParam): void {
   const newestX = getXValueByIdx(0, panel)
   const { bottom } = plotArea(panel)
+  // Future slots have no bars to copy.
   const borders = points.map(({ x }) => verticalLine(Math.min(x, newestX), 0, bottom))
   strokeSegments(ctx, guideStyle, borders)
   if (!isMainPanel(panel)) return
@@ -136,6 +137,7 @@ function copyBars(drawing: Pattern, panel: _PanelParam): CopiedBar[] {
     drawing.kLineData = bars.map((bar) => ({ ...bar }))
   }
   const { priceChange, copiedBars } = measureBars(drawing.kLineData, drawing.mode)
+  // The bars are never mirrored themselves. They are placed between the corners, which `applyFlips` may have exchanged.
   const price = Number(p1.yPrice) + (drawing.alreadyMirror ? -priceChange : priceChange)
   p2.yPrice = price.toFixed(panel.y_axis.precision)
   p2.y = getYaxisValue(price, panel)
@@ -200,6 +202,7 @@ function paintLines(ctx: CanvasRenderingContext2D, { lineColor }: Pattern, lines
 function separateCorners(drawing: Pattern, panel: _PanelParam): void {
   const { edit_status: draggedHandle } = drawing
   const [p1, p2] = drawing.points
+  // A horizontally flipped copy has its second corner on the left.
   const slotStep = drawing.overturn ? -panel.wItem : panel.wItem
   const areTooClose = (p2.x - p1.x) / slotStep < 1
   if (areTooClose && draggedHandle === 0) p1.x = p2.x - slotStep
@@ -215,6 +218,7 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     } else if (isMainPanel(panel)) {
       const copiedBars = drawing.barsInfo?.length ? drawing.barsInfo : copyBars(drawing, panel)
       applyFlips(drawing)
+      // Stores the positions in px once, for other programs.
       const hasPositions = copiedBars[0]?.yTop !== undefined
       if (!hasPositions) for (const bar of copiedBars) Object.assign(bar, barPosition(drawing, bar))
       const lines = linesOf(drawing, copiedBars)

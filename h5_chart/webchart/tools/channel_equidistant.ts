@@ -12,7 +12,7 @@ interface EquidistantOptions extends ChannelOptions {
   mid: LineStyle
 }
 
-/** For each handle, the points that a drag of the handle moves. */
+/** For each handle, the points that a drag of the handle moves. With `x: 0`, a point only moves vertically. */
 const movesByHandle: readonly HandleMoves[] = [
   // Points 1, 2 and 3.
   { first: { pointIndex: 0, x: 1, y: 1 } },
@@ -26,6 +26,7 @@ const movesByHandle: readonly HandleMoves[] = [
 
 export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOptions> {
   protected secondLineStart([p1, p2, p3]: readonly Point[]): Point {
+    // Point 3 is above or below point 2. The start has the same distance from point 1.
     return { x: p1.x, y: p1.y + p3.y - p2.y }
   }
 

@@ -58,6 +58,7 @@ export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRang
   let sumY = 0
   let sumXX = 0
   let sumXY = 0
+  // `x` counts the bars from the oldest one, which has the highest index.
   for (let x = 0; x < barCount; x++) {
     const y = Number(bars[oldest - x][field])
     sumX += x
@@ -98,6 +99,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     if (isBeingPlaced(drawing)) {
       const borders = points.map(({ x }) => verticalLine(x, 0, panel.height))
       strokeSegments(ctx, guideStyle, [...borders, [p1, p2]])
+      // `false` paints all handles, even of a point that isn't placed yet.
       this.drawTools_create_channel_point(points, false)
     } else if (p1.x === p2.x) {
       const line = verticalLine(p1.x, 0, panel.height)
@@ -132,6 +134,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
       { style: drawing.bottomChannel, line: lineAt(Number(drawing.bottomOffset.val)) },
     ]
 
+    // The prices are computed from the positions, because `getValueByY` rounds them to the decimals of the price axis.
     const [start, end] = middleLine
     Object.assign(leftPoint, { y: start.y, yPrice: getValueByY(start.y, panel) })
     Object.assign(rightPoint, { y: end.y, yPrice: getValueByY(end.y, panel) })
@@ -170,6 +173,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
   /** Hit test of the eraser, which also hits the area between the upper and the lower line. */
   isEraserIn(x: number, y: number, drawing: Regression): boolean {
     if (this.isMouseIn(x, y, drawing)) return true
+    // The upper, the middle and the lower line.
     const lines = hitLinesOf(drawing)
     if (!drawing.showBg || lines.length < 3) return false
     const [upperLeft, upperRight] = lines[0]
@@ -199,7 +203,9 @@ function limitToNewestBar(points: Regression['points'], panel: _PanelParam): voi
 
 /** Whether one of the points is being placed or dragged. Lines then show the chosen range instead of the channel. */
 function isBeingPlaced({ status, edit_status, points, _isDraging }: Regression): boolean {
+  // `ing` is 1 as soon as the user has placed the point.
   if (status === webChart_DrawObjStatus.new_one) return !points[1].ing
+  // A number is the index of the dragged point.
   return status === webChart_DrawObjStatus.edit_ing && !!_isDraging && typeof edit_status === 'number'
 }
 

@@ -26,7 +26,10 @@ interface SlopedOptions extends ChannelOptions, ArrowOptions {
 /** Distance in px between a corner and its price. */
 const priceGap = 8
 
-/** For each handle (points 1 to 3 and the fourth corner), the points that a drag of the handle moves. */
+/**
+ * For each handle (points 1 to 3 and the fourth corner), the points that a drag of the handle moves. `x` and `y` are
+ * factors: 0 doesn't move the point in this direction, and -1 moves it in the opposite one.
+ */
 const flatMovesByHandle: readonly HandleMoves[] = [
   { first: { pointIndex: 0, x: 1, y: 1 } },
   { first: { pointIndex: 1, x: 1, y: 1 } },
@@ -54,6 +57,7 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
   }
 
   protected secondLineStart([p1, p2, p3]: readonly Point[], { type }: Drawing<SlopedOptions>): Point {
+    // From here to point 3, the line of a disjoint channel falls as much as the first line rises.
     return { x: p1.x, y: type === T.DISJOINT_CHANNEL ? p3.y + p2.y - p1.y : p3.y }
   }
 

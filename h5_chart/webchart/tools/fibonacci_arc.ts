@@ -18,7 +18,10 @@ function arcLevels(drawing: Drawing<FibonacciOptions>) {
 
 const isSecondPointBelow = ([p1, p2]: readonly Point[]): boolean => p2.y > p1.y
 
-/** Returns the distance from the centre of the arcs, or NaN on the side that has no arcs. */
+/**
+ * Returns the distance from the centre of the arcs. On the side that has no arcs, returns NaN, so that all comparisons
+ * with the distance are false and nothing is hit.
+ */
 function distanceFromCentre(x: number, y: number, { points }: Drawing): number {
   const [centre] = points
   const isBelowCentre = y > centre.y
@@ -40,6 +43,7 @@ export const fibonacci_arc: DrawTool<FibonacciOptions> = {
     const [centre] = points
     const levels = arcLevels(drawing)
     const areArcsBelow = isSecondPointBelow(points)
+    // From the right (0) to the left (π): clockwise through the bottom, counterclockwise through the top.
     const traceArc = (radius: number) => ctx.arc(centre.x, centre.y, radius, 0, Math.PI, !areArcsBelow)
     const traceArcBackwards = (radius: number) => ctx.arc(centre.x, centre.y, radius, Math.PI, 0, areArcsBelow)
 
@@ -48,6 +52,7 @@ export const fibonacci_arc: DrawTool<FibonacciOptions> = {
       levels.forEach(({ style, radius }, i) => {
         fillCurve(ctx, style, fillAlpha / 100, () => {
           traceArc(radius)
+          // Leaves out the half circle inside the previous level's arc.
           if (i > 0) traceArcBackwards(levels[i - 1].radius)
         })
       })

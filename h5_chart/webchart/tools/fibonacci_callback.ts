@@ -44,7 +44,13 @@ interface RetracementOptions extends FibonacciOptions, LevelTextOptions, LineOpt
 /** Space in px between a label and its line or the border. */
 const labelGap = 3
 
-/** Returns the horizontal line of a ratio, from left to right. */
+/**
+ * Returns the horizontal line of a ratio, from left to right. The price move runs from point 1 to point 2.
+ *
+ * Retracement (two points): ratio 0 is at the end of the move, and ratio 1 at its start.
+ * Extension (three points): ratio 0 is at point 3, and ratio 1 is as far from there as the move is long.
+ * `overturn` reverses both.
+ */
 export function retracementLine(
   [p1, p2, p3]: readonly Point[],
   ratio: number,
@@ -75,6 +81,7 @@ function paintLevel(ctx: Context, drawing: Drawing<RetracementOptions>, level: L
 
   const isAtRightEnd = drawing.textPosition === textPosition.RIGHT
   const isLineExtended = isAtRightEnd ? drawing.extendRight : drawing.extendLeft
+  // The label of an extended line lies inside the plot. Any other label lies beyond the end of its line.
   const isLabelLeftOfEnd = isAtRightEnd ? isLineExtended : !isLineExtended
   const [start, end] = line
   const { x, y } = isAtRightEnd ? end : start
@@ -93,6 +100,7 @@ function partBesideLabel([start, end]: HitSegment, label: HitRect, isAtRightEnd:
 }
 
 const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> => ({
+  // Returns how far the lines extend beyond the points: horizontally, then vertically.
   bounds: boundsOfLevels((maxLevel, _width, height, { extendLeft, extendRight }: RetracementOptions) => [
     extendLeft || extendRight ? Number.POSITIVE_INFINITY : 0,
     maxLevel * height,
@@ -100,6 +108,7 @@ const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> 
   draw(ctx, drawing, panel) {
     const { points } = drawing
     const plot = plotArea(panel)
+    // The levels appear with the last point.
     const visibleLevels = points.length === pointCount ? visibleLevelsOf(drawing) : []
     const levels = visibleLevels.map((level) => {
       const line = retracementLine(points, level.ratio, drawing, plot)

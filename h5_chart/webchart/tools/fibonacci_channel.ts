@@ -59,8 +59,9 @@ export function extendLine([start, end]: HitSegment, options: ExtensionOptions, 
   return [extendedStart, extendedEnd]
 }
 
+/** Returns the end of the ray that begins at `start` and runs through `target`. */
 const endAtBorder = (start: Point, target: Point, area: Area): Point =>
-  (start.x === target.x ? endOfRay : sideEndOfRay)(start, target, area)
+  start.x === target.x ? endOfRay(start, target, area) : sideEndOfRay(start, target, area)
 
 interface ChannelLevel extends LineLevel {
   /** The part of the line between its two points, without extensions. */
@@ -87,7 +88,10 @@ function paintFirstLine(ctx: Context, { points, lineList }: Drawing<ChannelOptio
   strokeSegments(ctx, firstLevel, [[p1, p2]])
 }
 
-/** Paints the line and the label of a level. The label is beside one of the segment's ends. Returns the label's box. */
+/**
+ * Paints the line and the label of a level. The label lies beyond the start or the end of the segment. Returns the
+ * label's box.
+ */
 function paintLevel(ctx: Context, drawing: Drawing<ChannelOptions>, level: ChannelLevel): HitRect | undefined {
   strokeSegments(ctx, level.style, [level.line])
   if (!level.text) return undefined
@@ -95,6 +99,7 @@ function paintLevel(ctx: Context, drawing: Drawing<ChannelOptions>, level: Chann
   const [start, end] = level.segment
   const isAtEnd = drawing.textPosition !== textPosition.LEFT
   const { x, y } = isAtEnd ? end : start
+  // The segment may run from right to left.
   const isRightOfLine = isAtEnd ? start.x <= end.x : start.x > end.x
   return isRightOfLine
     ? writeLabel(ctx, drawing, level, { x: x + labelGap, y }, 'left')
@@ -102,6 +107,7 @@ function paintLevel(ctx: Context, drawing: Drawing<ChannelOptions>, level: Chann
 }
 
 export const fibonacci_channel: DrawTool<ChannelOptions> = {
+  // Returns how far the lines extend beyond the points: horizontally, then vertically.
   bounds: boundsOfLevels((maxLevel, width, height, { extendLeft, extendRight }: ChannelOptions) =>
     extendLeft || extendRight
       ? [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
@@ -114,6 +120,7 @@ export const fibonacci_channel: DrawTool<ChannelOptions> = {
     paintFirstLine(ctx, drawing)
     if (showBg) {
       for (const [level, nextLevel] of neighbours(levels)) {
+        // In this tool, a band has the colour of the level before it.
         fillBand(ctx, level.style, fillAlpha / 100, level.line, nextLevel.line)
       }
     }

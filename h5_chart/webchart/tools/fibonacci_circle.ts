@@ -30,6 +30,7 @@ function circleLevels(drawing: Drawing<CircleOptions>): CircleLevel[] {
   const width = Math.abs(p2.x - p1.x)
   const height = Math.abs(p2.y - p1.y)
   return visibleLevelsOf(drawing).map((level) => {
+    // With ratio 1, the ellipse fills the box around the points. Its radii `a` and `b` are half as long as the sides.
     const factor = Math.abs(level.ratio) / 2
     return { ...level, ellipse: { ...centre, a: factor * width, b: factor * height } }
   })
@@ -48,17 +49,18 @@ export function squareCorner(fixedCorner: Point, { x, y }: Point): Point {
 }
 
 /** Keeps the ellipses circular while the shift key is pressed: moves the dragged point to a corner of a square. */
-function keepCircular({ points, status, edit_status }: Drawing): void {
+function keepCircular({ points, status, edit_status: draggedHandle }: Drawing): void {
   if (!engine.__shiftPressed) return
   const [p1, p2] = points
   const isNewDrawing = status === webChart_DrawObjStatus.new_one
   const isDragged = status === webChart_DrawObjStatus.edit_ing
-  if (isNewDrawing || (isDragged && edit_status === 1)) Object.assign(p2, squareCorner(p1, p2))
-  else if (isDragged && edit_status === 0) Object.assign(p1, squareCorner(p2, p1))
+  if (isNewDrawing || (isDragged && draggedHandle === 1)) Object.assign(p2, squareCorner(p1, p2))
+  else if (isDragged && draggedHandle === 0) Object.assign(p1, squareCorner(p2, p1))
 }
 
 function isOnCircles(x: number, y: number, drawing: Drawing<CircleOptions>): boolean {
   const isOnEllipse = () => circleLevels(drawing).some(({ ellipse }) => isNearEllipse(x, y, ellipse))
+  // `isMouseIn` tests the handles, so the second test needs none.
   return isMouseIn(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnEllipse)
 }
 
@@ -100,6 +102,7 @@ export const fibonacci_circle: DrawTool<CircleOptions> = {
   },
   drawFinish: keepCircular,
   isMouseIn: isOnCircles,
+  /** Hit test of the eraser, which also hits the inside of the last level's ellipse, even if it isn't filled. */
   isEraserIn(x, y, drawing) {
     if (isOnCircles(x, y, drawing)) return true
     const lastLevel = circleLevels(drawing).at(-1)

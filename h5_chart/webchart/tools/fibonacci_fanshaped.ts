@@ -17,6 +17,7 @@ import { fillBand, strokeSegments } from './shared/strokes'
  * these are points 2 and 3. For 0, both are in the middle between points 2 and 3.
  */
 export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Point, Point] {
+  // Ratio 1 leads from the middle to point 2, which is half of the way from point 3 to point 2.
   const pointAt = (signedRatio: number): Point => ({
     x: (p2.x + p3.x) / 2 + (signedRatio * (p2.x - p3.x)) / 2,
     y: (p2.y + p3.y) / 2 + (signedRatio * (p2.y - p3.y)) / 2,
@@ -44,9 +45,10 @@ function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Drawing<Fibonacci
   const levels = visibleLevelsOf(drawing).map((level) => ({ ...level, ...rayPair(points, level.ratio, plot) }))
 
   if (showBg) {
+    // On each side of the median, fills the triangle between the ray of a level and that of the level before it.
     let innerExits = median.exits
     for (const { style, exits } of levels) {
-      exits.forEach((exit, side) => void fillBand(ctx, style, fillAlpha / 100, [start, innerExits[side], exit]))
+      for (const side of [0, 1]) fillBand(ctx, style, fillAlpha / 100, [start, innerExits[side], exits[side]])
       innerExits = exits
     }
   }
@@ -56,6 +58,7 @@ function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Drawing<Fibonacci
   for (const { style, rays } of levels) strokeSegments(ctx, style, rays)
 
   setHitShapes(drawing, [...baseLines, ...levels.flatMap(({ rays }) => rays)])
+  // The eraser also hits the triangle between the two outermost rays.
   const maxRatio = Math.max(...levels.map(({ ratio }) => ratio))
   const widestLevel = levels.find(({ ratio }) => ratio === maxRatio)
   drawing.assistEraser = widestLevel ? [start, ...widestLevel.exits] : []

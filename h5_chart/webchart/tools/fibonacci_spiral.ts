@@ -54,6 +54,7 @@ export function spiralArcs(
   let startAngle = Math.atan2(p2.y - p1.y, p2.x - p1.x)
   for (const r of spiralRadii(firstRadius, maxSegments)) {
     const endAngle = startAngle + quarterTurn
+    // The centre of the arc: `start` lies at `startAngle` and at the distance `r` from it.
     const x = start.x - r * Math.cos(startAngle)
     const y = start.y - r * Math.sin(startAngle)
     arcs.push({ x, y, r, startAngle, endAngle, angleState: isCounterclockwise })

@@ -34,7 +34,10 @@ interface FibonacciTimeOptions extends FibonacciOptions {
 /** Space in px between a label and its line or the top of the plot. */
 const labelGap = 4
 
-/** Returns the vertical line of a ratio, from top to bottom. */
+/**
+ * Returns the vertical line of a ratio, from top to bottom. The line of ratio 0 runs through point 3 if there is one,
+ * otherwise through point 1.
+ */
 export function fibonacciTimeLine([p1, p2, p3 = p1]: readonly Point[], ratio: number, plot: Area): HitSegment {
   const x = p3.x + ratio * (p2.x - p1.x)
   return verticalLine(x, plot.top, plot.bottom)
@@ -73,10 +76,12 @@ function partsOutsideLabel([top, bottom]: HitSegment, label: HitRect): HitSegmen
 }
 
 const createFibonacciTimeTool = (pointCount: 2 | 3): DrawTool<FibonacciTimeOptions> => ({
+  // Returns how far the lines extend beyond the points: horizontally, then vertically.
   bounds: boundsOfLevels((maxLevel, width) => [maxLevel * width, Number.POSITIVE_INFINITY]),
   draw(ctx, drawing, panel) {
     const { points } = drawing
     const plot = plotArea(panel)
+    // The levels appear with the last point.
     const visibleLevels = points.length === pointCount ? visibleLevelsOf(drawing) : []
     const levels = visibleLevels.map((level) => ({ ...level, line: fibonacciTimeLine(points, level.ratio, plot) }))
 

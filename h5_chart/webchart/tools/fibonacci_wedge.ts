@@ -38,12 +38,13 @@ const distanceOf = (centre: Point, { x, y }: Point): number => Math.hypot(x - ce
  */
 export function circlePointAtSlot(centre: Point, radius: number, target: Point, slotWidth: number): Point {
   const angle = angleOf(centre, target)
+  // The number of slots from the centre of the circle. Negative to the left.
   let slotCount = Math.round((radius * Math.cos(angle)) / slotWidth)
   // The nearest slot may be outside the circle. In that case, the next slot towards the centre is used.
   if (Math.abs(slotCount * slotWidth) > radius) slotCount -= Math.sign(slotCount)
 
   const dx = slotWidth * slotCount
-  const dy = Math.sqrt(Math.max(radius ** 2 - dx ** 2, 0))
+  const dy = Math.sqrt(radius ** 2 - dx ** 2)
   return { x: centre.x + dx, y: Math.sin(angle) > 0 ? centre.y + dy : centre.y - dy }
 }
 
@@ -51,11 +52,11 @@ export function circlePointAtSlot(centre: Point, radius: number, target: Point, 
  * Moves point 3 so that points 2 and 3 have the same distance from point 1. While the user drags point
  * 3, moves point 2 instead.
  */
-function equalizeDistances({ points, status, edit_status }: Drawing, { wItem }: _PanelParam): void {
+function equalizeDistances({ points, status, edit_status: draggedHandle }: Drawing, { wItem }: _PanelParam): void {
   const [centre, p2, p3] = points
   if (!p3) return
   const isDragged = status === webChart_DrawObjStatus.edit_ing
-  const isPoint3Dragged = isDragged && edit_status === 2
+  const isPoint3Dragged = isDragged && draggedHandle === 2
   const fixedPoint = isPoint3Dragged ? p3 : p2
   const movedPoint = isPoint3Dragged ? p2 : p3
   const direction = isDragged ? exactPosition(movedPoint) : movedPoint
@@ -75,6 +76,7 @@ const exactPosition = ({ x, y, xEditing = x, yEditing = y }: DrawPoint): Point =
 export function wedgeArc([centre, p2, p3]: readonly Point[], ratio: number): Arc {
   const startAngle = angleOf(centre, p2)
   const turn = angleOf(centre, p3) - startAngle
+  // Removes a full turn if there is one, so that the result lies between -π and π.
   const smallerTurn = turn - 2 * Math.PI * Math.round(turn / (2 * Math.PI))
   return {
     x: centre.x,
@@ -97,6 +99,7 @@ function wedgeLevels(drawing: Drawing<WedgeOptions>): WedgeLevel[] {
 function isOnWedge(x: number, y: number, drawing: Drawing<WedgeOptions>): boolean {
   const isOnArc = () =>
     wedgeLevels(drawing).some(({ arc }) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
+  // `isMouseIn` tests the handles, so the second test needs none.
   return isMouseIn(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnArc)
 }
 
@@ -107,6 +110,7 @@ function fillBands(ctx: Context, { fillAlpha }: FibonacciOptions, levels: readon
     const innerRadius = i > 0 ? levels[i - 1].arc.r : 0
     fillCurve(ctx, style, fillAlpha / 100, () => {
       ctx.arc(x, y, r, startAngle, endAngle, angleState)
+      // Back to the start along the inner arc.
       ctx.arc(x, y, innerRadius, endAngle, startAngle, !angleState)
     })
   })

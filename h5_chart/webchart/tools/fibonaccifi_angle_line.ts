@@ -69,9 +69,13 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
   return { left: isVisible('left'), right: isVisible('right'), top: isVisible('top'), bottom: isVisible('bottom') }
 }
 
-/** Paints the rays and wedges of the time levels or of the price levels. Returns the visible part of each ray. */
+/**
+ * Paints the rays and wedges of the time levels or of the price levels, and adds the wedges to `assistEraser`. Returns
+ * the visible part of each ray.
+ */
 function drawBgLine(ctx: Context, drawing: FibonacciFan, levels: readonly LineLevel[], plot: Area): StyledLine[] {
   const fanRays = levels.map(({ style, line }) => {
+    // The ray runs through the end of the grid line.
     const [, target] = line
     return { target, style, wedgeStyle: drawing.showBg ? style : undefined }
   })
@@ -86,6 +90,7 @@ function drawLineAndLabel(ctx: Context, drawing: FibonacciFan, level: LineLevel,
   const [start, end] = line
   setContext(ctx, { font: '12px sans-serif', fillStyle: style.lineColor ?? '', textAlign: 'left' })
   const width = textWidth(ctx, text)
+  // The lines of time levels are vertical, and have their labels at the top and bottom.
   if (start.x === end.x) {
     setContext(ctx, { textBaseline: 'alphabetic' })
     const textLeft = start.x - width / 2
@@ -103,6 +108,7 @@ const areLevelsInBox = (levels: readonly AngleLevel[] = []): boolean =>
   levels.every(({ selected, value }) => !selected || (Number(value) >= 0 && Number(value) <= 1))
 
 export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
+  // With levels from 0 to 1, all rays lie between a horizontal ray (slope 0) and a vertical one (infinite slope).
   bounds: ({ priceLevels, timeLevels }, positions, panelWidth) =>
     [priceLevels, timeLevels].every(areLevelsInBox)
       ? boundsOfFan(positions, 0, Number.POSITIVE_INFINITY, panelWidth)
@@ -118,6 +124,7 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
       return { ...level, line: priceGridLine(points, ratioOf(level)) }
     })
 
+    // `drawBgLine` adds the wedges that the eraser can hit.
     drawing.assistEraser = []
     const timeRays = drawBgLine(ctx, drawing, timeLevels, plot)
     const priceRays = drawBgLine(ctx, drawing, priceLevels, plot)

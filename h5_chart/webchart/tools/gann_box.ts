@@ -14,7 +14,7 @@ type Context = CanvasRenderingContext2D
 
 /**
  * How the labels are placed at each side of the box: at the start or the end of a level's line, and in which direction
- * from there.
+ * from there (`dx`, `dy`).
  */
 const sides = {
   left: { isAtLineStart: true, dx: -1, dy: 0, textAlign: 'right', textBaseline: 'middle' },

@@ -36,6 +36,7 @@ export class DrawTools_gann_fan extends LineTool<FanOptions> {
 
   bounds({ steps }: Drawing<FanOptions>, positions: readonly Point[], panelWidth: number): Bounds | undefined {
     const ratios = visibleLevels(steps ?? [], 'select', 'val').map(({ ratio }) => ratio)
+    // Ratios are time per price: the smallest one belongs to the steepest ray.
     const minRatio = Math.min(...ratios)
     const maxRatio = Math.max(...ratios)
     return minRatio > 0 ? boundsOfFan(positions, 1 / maxRatio, 1 / minRatio, panelWidth) : undefined
@@ -44,6 +45,7 @@ export class DrawTools_gann_fan extends LineTool<FanOptions> {
   protected render(ctx: Context, drawing: Drawing<FanOptions>, panel: _PanelParam): void {
     const { points, steps, showBg, showLabel, opacity } = drawing
     if (points.length < 2) return
+    // From the steepest ray to the flattest.
     const levels = visibleLevels(steps, 'select', 'val')
       .filter(({ ratio }) => ratio !== 0)
       .sort((a, b) => a.ratio - b.ratio)
@@ -55,6 +57,7 @@ export class DrawTools_gann_fan extends LineTool<FanOptions> {
       return { target, style, wedgeStyle: showBg ? wedgeStyle : undefined }
     })
 
+    // `paintFan` adds the wedges that the eraser can hit.
     drawing.assistEraser = []
     const rays = paintFan(ctx, drawing, fanRays, opacityFraction(opacity), plotArea(panel))
     if (showLabel) for (const level of levels) this.renderLabel(ctx, level)

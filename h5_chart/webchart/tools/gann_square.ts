@@ -18,6 +18,7 @@ type Context = CanvasRenderingContext2D
 
 interface ArcLevel extends LineStyle {
   select: boolean
+  /** The column and the row of the grid point through which the arc runs (see `arcRadiusInCells`). */
   val1: number
   val2: number
 }
@@ -85,6 +86,7 @@ function visibleArcsOf({ circles }: SquareOptions) {
 function traceArc(ctx: Context, centre: Point, grid: Grid, radius: number, direction: 'forwards' | 'backwards'): void {
   const xRadius = radius * Math.abs(grid.xStep)
   const yRadius = radius * Math.abs(grid.yStep)
+  // An arc that is larger than the grid lies outside the grid within this angle at both of its ends.
   const hiddenAngle = radius > gridSize ? Math.acos(gridSize / radius) : 0
   const startAngle = grid.startAngle + hiddenAngle
   const endAngle = grid.endAngle - hiddenAngle
@@ -98,6 +100,7 @@ export const angleLineEnd = (xPerY: number): Point =>
 
 /** Returns how far the visible lines and arcs extend at most, as a multiple of the length of a side. */
 function maxExtentRatio({ lines, circles }: SquareOptions): number {
+  // The radius of an arc is at most its column plus 1.
   const maxArcRadius = maxVisibleLevel(circles, 'select', 'val1') + 1
   return Math.max(maxVisibleLevel(lines, 'select', 'val'), maxArcRadius / gridSize)
 }
@@ -105,6 +108,7 @@ function maxExtentRatio({ lines, circles }: SquareOptions): number {
 export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
   bounds(square: Square, positions: readonly Point[]): Bounds {
     const { left, top, right, bottom } = boundsAround(positions, 0, 0)
+    // Each cell is as wide as the distance between the two points.
     const margin = gridSize * maxExtentRatio(square) * Math.hypot(right - left, bottom - top) + gridMargin
     return boundsAround(positions, margin, margin)
   }
@@ -135,6 +139,7 @@ export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
     const arcs = visibleArcsOf(drawing)
     if (showBg) {
       arcs.forEach(({ radius, style }, i) => {
+        // Fills the area between this arc and the next smaller one, or point 1.
         const innerRadius = i > 0 ? arcs[i - 1].radius : 0
         fillCurve(ctx, style, opacity / 100, () => {
           traceArc(ctx, centre, grid, radius, 'forwards')
@@ -173,9 +178,11 @@ export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
   override isMouseIn(x: number, y: number, drawing: Square): boolean {
     if (super.isMouseIn(x, y, drawing)) return true
     const isOnVisibleArc = () => visibleArcsOf(drawing).some(({ radius }) => this.isOnArc(x, y, drawing, radius))
+    // The handles have been tested above.
     return hitTestObject(x, y, drawing, [], isOnVisibleArc)
   }
 
+  /** In the fixed square, all cells are squares, so that the arcs are circular. */
   protected isOnArc(x: number, y: number, { points }: Square, radiusInCells: number): boolean {
     const { xStep, startAngle, endAngle } = this.gridOf(points)
     const [centre] = points
@@ -233,7 +240,10 @@ export class DrawTools_gann_quare extends DrawTools_gann_fixed_quare {
   }
 }
 
-/** Returns the number of bars, the price change and the absolute price change per bar between two points, as texts. */
+/**
+ * Returns the number of bars, the price change and the absolute price change per bar between two points, as texts. The
+ * number of bars is negative if point 2 is on the left.
+ */
 export function measureSquare([p1, p2]: readonly Point[], panel: _PanelParam) {
   const barCount = Math.round((p2.x - p1.x) / panel.wItem)
   const price = Number(getValueByY(p2.y, panel)) - Number(getValueByY(p1.y, panel))
@@ -242,6 +252,7 @@ export function measureSquare([p1, p2]: readonly Point[], panel: _PanelParam) {
     bars: `${barCount}`,
     // Prices of currencies have more than two decimals.
     price: price ? price.toFixed(Math.max(panel.y_axis.precision, 2)) : '0',
+    // The slope isn't finite if both points are in the same slot.
     slope: Number.isFinite(slope) ? `${Number(slope.toFixed(7))}` : '0',
   }
 }

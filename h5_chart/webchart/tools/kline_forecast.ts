@@ -37,7 +37,7 @@ interface ForecastOptions {
 
 type Forecast = Drawing<ForecastOptions>
 
-/** Returns the average difference between the high and the low of the newest bars. */
+/** Returns the average difference between the high and the low of the newest 100 bars. */
 function averageBarRange(panel: _PanelParam): number {
   const bars = barsOfPanel(panel).slice(0, 100)
   return bars.reduce((sum, { h, l }) => sum + h - l, 0) / Math.max(bars.length, 1)
@@ -49,17 +49,17 @@ function averageBarRange(panel: _PanelParam): number {
  */
 function updateLegs(drawing: Forecast, legPoints: readonly DrawPoint[], panel: _PanelParam): ForecastLeg[] {
   const { period } = webChart_GetMainPanelByPanel(panel) ?? panel
+  // Candles that were created for another period don't fit the bars.
   const storedLegs = drawing.period === period ? drawing.kLineStep : undefined
   const legs = legPoints.slice(1).map((legEnd, i) => {
     const legStart = legPoints[i]
     const legShape = legShapeBetween(legStart, legEnd, panel)
-    const storedLeg = storedLegs?.[i]
-    if (hasCandles(storedLeg) && hasShape(storedLeg, legShape)) return storedLeg
+    const storedLeg = legWithCandles(storedLegs?.[i])
+    if (storedLeg && hasShape(storedLeg, legShape)) return storedLeg
 
     const start = { ...legStart, xIdx: getXaxisIdx(legStart.x, panel).idx }
     const position = { ...legShape, start, end: { ...legEnd }, endIndex: i + 1 }
-    const previousLeg = hasCandles(storedLeg) ? storedLeg : { ...legShape, kLineArr: [], Bh: averageBarRange(panel) }
-    return fitLeg(previousLeg, position, Math.random)
+    return fitLeg(storedLeg ?? emptyLeg(legShape, panel), position, Math.random)
   })
   Object.assign(drawing, { kLineStep: legs, period })
   return legs
@@ -72,11 +72,16 @@ function legShapeBetween(start: Point, end: Point, panel: _PanelParam): LegShape
   return { n: slotDistance + 1, startYprice, endYprice }
 }
 
-const hasCandles = (leg: Partial<ForecastLeg> | undefined): leg is ForecastLeg => leg?.kLineArr !== undefined
+const legWithCandles = (leg?: Partial<ForecastLeg>): ForecastLeg | undefined =>
+  leg?.kLineArr === undefined ? undefined : (leg as ForecastLeg)
+
+/** Returns a leg without candles, so that `fitLeg` creates all of them. `Bh` is the size of a candle. */
+const emptyLeg = (shape: LegShape, panel: _PanelParam) => ({ ...shape, kLineArr: [], Bh: averageBarRange(panel) })
 
 function hasShape(leg: ForecastLeg, { n: slotCount, startYprice, endYprice }: LegShape): boolean {
   // Some fields are missing in charts that were saved by older releases.
   const isComplete = leg.a !== undefined && leg.kLineArr[0]?.bo !== undefined
+  // The last slot of a leg has no candle.
   const hasSameLength = leg.kLineArr.length === slotCount - 1
   return isComplete && hasSameLength && leg.startYprice === startYprice && leg.endYprice === endYprice
 }
@@ -93,7 +98,7 @@ interface PlacedCandle {
 
 /** Returns the positions of the visible candles. */
 function placeCandles(legs: readonly ForecastLeg[], legPoints: readonly Point[], panel: _PanelParam): PlacedCandle[] {
-  const { y } = panelScale(panel)
+  const { y: yOfPrice } = panelScale(panel)
   const { wItem, width } = panel
   const placedCandles: PlacedCandle[] = []
   for (const [i, { kLineArr: candles }] of legs.entries()) {
@@ -103,16 +108,15 @@ function placeCandles(legs: readonly ForecastLeg[], legPoints: readonly Point[],
       const x = startX + k * xStep
       const isVisible = x > -wItem && x < width + wItem
       if (!isVisible) continue
-      const bodyTop = y(Math.max(o, c))
-      const bodyBottom = y(Math.min(o, c))
-      placedCandles.push({ isRising: c > o, x, highY: y(h), bodyTop, bodyBottom, lowY: y(l) })
+      const bodyTop = yOfPrice(Math.max(o, c))
+      const bodyBottom = yOfPrice(Math.min(o, c))
+      placedCandles.push({ isRising: c > o, x, highY: yOfPrice(h), bodyTop, bodyBottom, lowY: yOfPrice(l) })
     }
   }
   return placedCandles
 }
 
 function paintCandles(ctx: Context, drawing: Forecast, bodyWidth: number, candles: readonly PlacedCandle[]): void {
-  const { riseSolidColor, riseFrameColor, fallSolidColor, fallFrameColor, middleLineColor } = drawing
   const withOpacity = (colour: string) =>
     colorFrom16toRgba(colour, (webchart_getColorOpacity(colour) * Number(drawing.opacity)) / 100)
   const paintBodies = (bodies: readonly PlacedCandle[], fillColour: string, frameColour: string) => {
@@ -126,10 +130,10 @@ function paintCandles(ctx: Context, drawing: Forecast, bodyWidth: number, candle
   ctx.setLineDash([])
   const risingCandles = candles.filter(({ isRising }) => isRising)
   const otherCandles = candles.filter(({ isRising }) => !isRising)
-  paintBodies(risingCandles, riseSolidColor, riseFrameColor)
-  paintBodies(otherCandles, fallSolidColor, fallFrameColor)
+  paintBodies(risingCandles, drawing.riseSolidColor, drawing.riseFrameColor)
+  paintBodies(otherCandles, drawing.fallSolidColor, drawing.fallFrameColor)
 
-  setContext(ctx, { fillStyle: withOpacity(middleLineColor) })
+  setContext(ctx, { fillStyle: withOpacity(drawing.middleLineColor) })
   for (const { x, highY, bodyTop, bodyBottom, lowY } of candles) {
     ctx.fillRect(x - 0.5, highY, 1, bodyTop - highY)
     ctx.fillRect(x - 0.5, bodyBottom, 1, lowY - bodyBottom)
@@ -150,6 +154,7 @@ export class DrawTools_kLineForecast extends Chart_DrawTools_common_channel<Fore
     strokePath(ctx, { lineColor: '#787b86', lineWidth: 1, lineStyle: drawing.lineStyle }, legPoints)
     this.drawTools_create_channel_point(legPoints)
 
+    // Measured from the centre of a candle, so that a touch hits a body within twice its width.
     const bodyTolerance = panel.wItemRect
     const hitRects = candles.flatMap(({ x, highY, bodyTop, bodyBottom, lowY }): HitRect[] => [
       { x: x - bodyTolerance, y: bodyTop, width: 2 * bodyTolerance, height: bodyBottom - bodyTop },
@@ -162,6 +167,7 @@ export class DrawTools_kLineForecast extends Chart_DrawTools_common_channel<Fore
     if (this.mouse_isIn_point(x, y, drawing)) return true
     const isOnLine = () => isNearPolyline(x, y, drawing.points, (drawing.lineWidth ?? 0) + 2)
     const isOnCandle = () => (drawing.assistSelect as HitRect[]).some((rect) => isOnShape(x, y, rect))
+    // The handles have been tested above.
     return hitTestObject(x, y, drawing, [], () => isOnLine() || isOnCandle())
   }
 }

@@ -54,7 +54,8 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
     _draw_round_rect(ctx, box, { fill: drawing.labelFillColor })
 
     setContext(ctx, { fillStyle: drawing.labelColor })
-    // The price is aligned to the left. The other lines are centred.
+    // The price is aligned to the left, and the other lines are centred. As the canvas centres all texts, the centre of
+    // the price moves to the left by half of the free space in its line.
     const priceCentreX = centreX - (width - textWidth(ctx, priceText)) / 2
     lines.forEach((line, i) => {
       const x = line === priceText ? priceCentreX : centreX

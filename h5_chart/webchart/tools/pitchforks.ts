@@ -76,10 +76,12 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     const median = this.parallelFrom(this.medianStart(p1, p2), drawing, area)
     const levels = this.visibleLevelsOf(drawing, area)
     const levelLines = levels.flatMap(({ lines }) => lines)
+    // Nothing is visible.
     if (isBesideArea([...points, ...median, ...levelLines.flat()], area)) return
 
     // The part of the median that begins between points 2 and 3, where the lines of the levels begin, too.
     const shortMedian = this.parallelFrom(middleOf(p2, p3), drawing, area)
+    // The bands of a level begin at the lines of the level before it. `innerLine2` is the one on the side of point 2.
     let [innerLine2, innerLine3] = [shortMedian, shortMedian]
     for (const { style, lines } of levels) {
       const [line2, line3] = lines
@@ -93,6 +95,7 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     }
     if (channelStyle.select) strokeSegments(ctx, channelStyle, this.channelLines(points, median, shortMedian))
 
+    // A touch can hit these lines even if `channelLines` doesn't paint all of them.
     const connections: HitSegment[] = [[p1, p2], [p2, p3], median]
     recordHitLines(drawing, [
       ...levels.flatMap(({ style, lines }) => lines.map((line) => ({ line, style }))),
@@ -135,6 +138,7 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     const dy = middle.y - medianStart.y
 
     const maxLevel = maxVisibleLevel(steps, 'select', 'val')
+    // The negative ratio leads from the middle towards point 3.
     const outerStarts = [pointBetween(middle, p2, -maxLevel), pointBetween(middle, p2, maxLevel)]
     const rayStarts = [medianStart, ...outerStarts]
     const rays = rayStarts.map((start) => [start, { x: start.x + dx, y: start.y + dy }] as const)
@@ -180,6 +184,7 @@ export class DrawTool_ModifiedSchiffPichfork extends AndrewsPitchforkTools {
 
 export class DrawTool_InsidePitchforkTools extends AndrewsPitchforkTools {
   protected medianStart(p1: Point, p2: Point): Point {
+    // Three quarters of the way from point 1 to point 2.
     return middleOf(middleOf(p1, p2), p2)
   }
   protected override channelLines([p1, p2, p3]: Point[], _: HitSegment, shortMedian: HitSegment): HitSegment[] {

@@ -78,8 +78,10 @@ function addZonePoints({ points }: Position, panel: _PanelParam): void {
   const zoneHeight = 0.15 * panel.height
   const rightEnd = { ...anchorAt({ x: x + 0.3 * panel.width, y }, panel), yPrice: entry.yPrice }
   const upper = anchorAt({ x, y: y - zoneHeight }, panel)
+  // As far below the entry as the upper price is above it.
   const lowerPrice = 2 * Number(entry.yPrice) - Number(upper.yPrice)
   const lower = { ...upper, y: y + zoneHeight, yPrice: lowerPrice.toFixed(panel.y_axis.precision) }
+  // `ing: 1` shows the handle of the point.
   for (const point of [rightEnd, upper, lower]) points.push({ ...point, ing: 1 })
 }
 
@@ -112,8 +114,10 @@ function applyDragStep(drawing: Position, panel: _PanelParam): void {
 
   const { entry, rightEnd } = pointsOf(drawing)
   const isEntryDragged = draggedHandle === 0
+  // An entry that is dragged past the right end takes it along.
   if (isEntryDragged && rightEnd.x < entry.x) Object.assign(rightEnd, timeOf(entry))
   if (rightEnd.x - entry.x >= panel.wItem) return
+  // Moves the dragged end back until it is one slot away from the other one.
   if (isEntryDragged) entry.x = rightEnd.x - panel.wItem
   else rightEnd.x = entry.x + panel.wItem
 }
@@ -133,6 +137,7 @@ function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelPar
   const exitPrice = exitPriceOf(trade, prices, panel)
 
   const direction = isLongPosition(drawing) ? 1 : -1
+  // An empty `lotSize` means that the lots aren't known. Without NaN, they would count as 0.
   const lots = Number(drawing.lotSize || Number.NaN)
   const contractSize = Number(get_webchart_stock_detail_msg(panel)?.contractSize)
   const profitPerPriceUnit = direction * lots * contractSize
@@ -227,9 +232,10 @@ function paintLabel(ctx: Context, drawing: Position, panel: _PanelParam, label: 
 
   const { entry, rightEnd } = pointsOf(drawing)
   const zoneCentre = (entry.x + rightEnd.x) / 2
-  const zoneWidth = rightEnd.x - entry.x
+  // The width of the label minus the length of its line.
+  const overhang = width - (rightEnd.x - entry.x)
   const x = labelCentreX(zoneCentre, width, plotArea(panel).right)
-  const y = labelCentreY(label, height, width - zoneWidth)
+  const y = labelCentreY(label, height, overhang)
   const box = { x: x - width / 2, y: y - height / 2, w: width, h: height, r: 4 }
   _draw_round_rect(ctx, box, { fill: label.fill })
   setContext(ctx, { fillStyle: textColor || '#ffffff' })
@@ -250,6 +256,7 @@ function labelCentreX(zoneCentre: number, width: number, plotRight: number): num
  * that reaches the handles at both ends of its line is moved 10 px away from the line.
  */
 function labelCentreY({ y, isAbove, isOnLine }: Label, height: number, overhang: number): number {
+  // A label on its line has to leave 10 px of the line free. Other labels may be up to 10 px longer than their line.
   const maxOverhang = isOnLine ? -10 : 10
   const reachesHandles = overhang > maxOverhang
   if (isOnLine && !reachesHandles) return y
@@ -286,6 +293,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
   priceTags(drawing: Position): AxisTag[] | undefined {
     if (drawing.points.length < 4) return undefined
     const { entry, upper, lower } = pointsOf(drawing)
+    // `ing` is 1 while the handles are visible, as in a selected drawing.
     if (!drawing.showPriceLabel && !entry.ing) return undefined
     return [
       { y: upper.y, fillColor: drawing.topColor },
@@ -311,6 +319,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
       for (const label of labelsOf(drawing, prices, result, panel)) paintLabel(ctx, drawing, panel, label)
     }
     if (!entry.ing) return
+    // The handle of the entry is round, the others are square.
     for (const point of drawing.points) _draw_single_inflection_point(ctx, drawing, point.x, point.y, point !== entry)
   }
 
@@ -319,7 +328,6 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
     const { entry, target, stop } = prices
     const { precision } = (webChart_GetMainPanelByPanel(panel) ?? panel).y_axis
     const contractTerms = get_webchart_stock_detail_msg(panel) ?? {}
-    const { targetColor, stopColor } = drawing
     const isLong = isLongPosition(drawing)
     Object.assign(drawing, {
       entryPrice: entry.toFixed(precision),
@@ -328,13 +336,14 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
       profitTicks: Math.round(this.getTick(target - entry)),
       stopTicks: Math.round(this.getTick(entry - stop)),
       lotSize: calculateLots(drawing, prices, contractTerms) ?? '',
-      topColor: opaque(isLong ? targetColor : stopColor),
-      bottomColor: opaque(isLong ? stopColor : targetColor),
+      topColor: opaque(isLong ? drawing.targetColor : drawing.stopColor),
+      bottomColor: opaque(isLong ? drawing.stopColor : drawing.targetColor),
     })
   }
 
   /** Returns a price difference in ticks. A tick is a unit of the last decimal on the price axis. */
   getTick(priceDiff = 1): number {
+    // `panelParam` is only set while a drawing is painted.
     const { precision = 0 } = webChart_GetMainPanelByPanel(this.panelParam)?.y_axis ?? {}
     return Number(Math.abs(priceDiff).toFixed(precision)) * 10 ** precision
   }
@@ -348,6 +357,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
 
   isMouseIn(x: number, y: number, drawing: Position): boolean {
     const { points } = drawing
+    // Before the first paint, there is only the entry.
     const handleIndex = handlesByPriority.find((i) => points[i] && isNear(x, y, points[i], handleTolerance))
     if (handleIndex === undefined && !isInZones(x, y, drawing)) return false
     drawing.edit_status = handleIndex ?? this._movePoint
@@ -374,12 +384,12 @@ function paintZone(ctx: Context, drawing: Position, { y }: Point, colour: string
   const entryLine = horizontalLine(entry.y, entry.x, rightEnd.x)
   const zoneBorder = horizontalLine(y, entry.x, rightEnd.x)
   fillBetween(ctx, colour, entryLine, zoneBorder)
-  const { lineWidth, lineStyle } = drawing
-  strokeSegments(ctx, { lineColor: colorFrom16toRgba(colour, 0.2), lineWidth, lineStyle }, [zoneBorder])
+  strokeSegments(ctx, { ...drawing, lineColor: colorFrom16toRgba(colour, 0.2) }, [zoneBorder])
 }
 
 /** Paints the course of the trade, from the bar of the entry to the bar of the exit. */
 function paintTrade(ctx: Context, drawing: Position, panel: _PanelParam, { trade, exitPrice, gain }: PlanResult): void {
+  // A trade within a single bar has no width on the chart.
   if (!trade || trade.from === trade.to) return
   const entryPoint = { x: getXValueByIdx(trade.from, panel), y: pointsOf(drawing).entry.y }
   const exitPoint = { x: getXValueByIdx(trade.to, panel), y: getYaxisValue(exitPrice, panel) }

@@ -81,7 +81,9 @@ function hasForecastFailed(drawing: Forecast, panel: _PanelParam, statistics: Po
   const [, target] = drawing.points
   const { idx } = getXaxisIdx(target.x, panel)
   const bar = getElement(idx, panel)
+  // The target is in the future, or its bar isn't loaded.
   if (!bar) return undefined
+  // Index 0 is the newest bar, the only one that may not have ended yet.
   const hasBarEnded = idx > 0 || Date.now() > bar.te
   return hasMissedTarget(bar, Number(statistics.sPrice), Number(statistics.ePrice), hasBarEnded)
 }
@@ -100,7 +102,10 @@ export function sourceBoxOf(source: Point, target: Point, width: number): HitRec
   return boxBeside(source, width, !isRising(source, target))
 }
 
-/** Returns the box of the target. It moves to the left if it would leave the plot. */
+/**
+ * Returns the box of the target. If the box would leave the plot, it moves to the left, but at most until its right
+ * edge is `edgeDistance` to the right of the target.
+ */
 export function targetBoxOf(source: Point, target: Point, width: number, { right }: Area): HitRect {
   const box = boxBeside(target, width, isRising(source, target))
   const isOutsidePlot = box.x + width > right
@@ -118,6 +123,7 @@ function paintCurve(ctx: Context, drawing: Forecast): HitSegment[] {
   const curve = [source, { x: target.x, y: source.y }, target]
   setPen(ctx, drawing)
   ctx.stroke(curvePath(curve))
+  // The arrow head has the direction in which the last tenth of the curve runs.
   drawLineArrow(ctx, drawing, pointOnCurve(curve, 0.9), target)
   ctx.setLineDash([])
   setContext(ctx, { fillStyle: engine.global_webchart_is_darkTheme ? '#ffffff' : '#000000' })
@@ -148,6 +154,7 @@ function paintResult(ctx: Context, drawing: Forecast, targetBox: HitRect): HitRe
   const centreY = badgeY + badgeHeight / 2
   setContext(ctx, { fillStyle: colour, textAlign: 'center', textBaseline: 'middle' })
   fillTextLine(ctx, text, centreX, centreY)
+  // The icon is 16 px wide, and ends 4 px before the text.
   paintIcon(ctx, icon, centreX - textWidth(ctx, text) / 2 - 20, centreY - 9, colour)
   return badge
 }
@@ -183,18 +190,18 @@ function paintTargetBox(ctx: Context, drawing: Forecast, panel: _PanelParam, sta
   const change = `${priceDiff} (${percent}) ${translate('inDuration', { x: duration })}`
   const time = barTimeText(statistics.eTime, webChart_GetMainPanelByPanel(panel) ?? panel)
 
+  // Distances in px from the start of the row. The clock is 16 px wide.
   const clockIndent = textWidth(ctx, ePrice) + 4
   const timeIndent = clockIndent + 20
   const width = Math.max(paddedWidth(ctx, change), timeIndent + paddedWidth(ctx, time))
   const box = targetBoxOf(source, target, width, plotArea(panel))
   paintBox(ctx, box, { fill: drawing.targetBgColor, stroke: drawing.targetLineColor, lineW: 2 }, target)
 
-  const { targetTextColor } = drawing
-  setContext(ctx, { fillStyle: targetTextColor })
+  setContext(ctx, { fillStyle: drawing.targetTextColor })
   writeRow(ctx, change, box, 0)
   writeRow(ctx, ePrice, box, 1)
   writeRow(ctx, time, box, 1, timeIndent)
-  paintIcon(ctx, clockIcon, box.x + padding + clockIndent, box.y + padding + lineHeight - 3, targetTextColor)
+  paintIcon(ctx, clockIcon, box.x + padding + clockIndent, box.y + padding + lineHeight - 3, drawing.targetTextColor)
   return box
 }
 
@@ -213,7 +220,8 @@ export const price_forecast: DrawTool<ForecastOptions> = {
 
     const hasFailed = hasForecastFailed(drawing, panel, statistics)
     if (hasFailed !== undefined) {
-      // Stores a new result only when the user has finished placing or dragging the points.
+      // Stores a new result only when the user has finished placing or dragging the points. Until then, the badge shows
+      // the previous result, if there is one.
       const { new_one, edit_ing } = webChart_DrawObjStatus
       const isEditing = drawing.status === new_one || drawing.status === edit_ing
       if (!isEditing) drawing.fail = hasFailed

@@ -40,7 +40,10 @@ interface RangeOptions extends MeasureOptions {
 
 type Range = Drawing<RangeOptions>
 
-/** `padding` is the space in px between the border of the label and its text. */
+/**
+ * Writes the label above or below point 2, on the side that faces away from point 1. `padding` is the space in px
+ * between the border of the label and its text.
+ */
 function paintLabelLines(ctx: Context, drawing: Range, panel: _PanelParam, lines: string[], padding: Point): void {
   const { labelFontSize } = drawing
   const { fontFamily, font_x_offset: gap } = panel.y_axis
@@ -48,6 +51,7 @@ function paintLabelLines(ctx: Context, drawing: Range, panel: _PanelParam, lines
   const lineWidths = lines.map((line) => textWidth(ctx, line))
   const width = Math.max(...lineWidths) + 2 * padding.x
   const lineHeight = labelFontSize + gap
+  // There is no gap below the last line.
   const height = lines.length * lineHeight - gap + 2 * padding.y
 
   const [p1, p2] = drawing.points
@@ -56,6 +60,7 @@ function paintLabelLines(ctx: Context, drawing: Range, panel: _PanelParam, lines
   const top = Math.round(isBelow ? p2.y + gap : p2.y - height - gap)
   if (drawing.showLabelBg) {
     const box = { x: Math.round(centreX - width / 2), y: top, w: Math.round(width), h: height, r: 4 }
+    // `true` adds a drop shadow.
     _draw_round_rect(ctx, box, { fill: drawing.labelFillColor }, true)
   }
   setContext(ctx, { fillStyle: drawing.labelColor })
@@ -90,6 +95,7 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
     const { borders, arrows } = this.linesOf(drawing, panel)
     if (drawing.showBg) fillBetween(ctx, drawing.fillColor, ...borders)
     this.paintBorders(ctx, drawing, borders)
+    // The last argument is the size of the arrow heads.
     paintArrows(ctx, drawing, arrows, (drawing.lineWidth ?? 1) + 12)
     this.paintLabel(ctx, drawing, panel)
     this.drawTools_create_channel_point(drawing.points)
@@ -103,6 +109,7 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   }
 
   isMouseIn(x: number, y: number, drawing: Range): boolean {
+    // The drawing hasn't been painted yet.
     if (hitLinesOf(drawing).length === 0) return false
     return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing, 2)
   }

@@ -66,6 +66,7 @@ function settingsKeyOf(drawing: Profile, panel: _PanelParam): string {
 
 const anchorKeyOf = ({ points }: Profile): string => points.map(({ t }) => t).join()
 
+/** Returns the index of an anchor's bar. Negative for a future slot, and NaN if no slot contains the anchor's time. */
 const barIndexOf = ({ t = Number.NaN }: DrawPoint, panel: _PanelParam): number =>
   Number(webChart_getXInPanelByTimeStamp(t, panel, true))
 
@@ -77,6 +78,7 @@ function judgmentIsDraw({ points }: Profile, panel: _PanelParam): boolean {
 
 /** Moves anchors whose time is in the future to the newest bar. Returns false if the bar of an anchor isn't loaded. */
 function moveFutureAnchors({ points }: Profile, panel: _PanelParam): boolean {
+  // Not `< 0`, because the index can also be NaN.
   const anchorsWithoutBar = points.filter((point) => !(barIndexOf(point, panel) >= 0))
   if (anchorsWithoutBar.some(({ t = 0 }) => t <= Date.now())) return false
 
@@ -100,18 +102,21 @@ function barRangeOf(drawing: Profile, panel: _PanelParam) {
  */
 function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): void {
   const isPlacedAndVisible = drawing.status !== webChart_DrawObjStatus.new_one && isDrawObjVisible(drawing, panel)
-  if (!isPlacedAndVisible || !judgmentIsDraw(drawing, panel) || !moveFutureAnchors(drawing, panel)) return
+  if (!isPlacedAndVisible || !judgmentIsDraw(drawing, panel)) return
+  const areBarsLoaded = moveFutureAnchors(drawing, panel)
+  if (!areBarsLoaded) return
 
-  const [firstAnchor, secondAnchor] = drawing.points
-  if (secondAnchor && Number(firstAnchor.t) > Number(secondAnchor.t)) drawing.points.reverse()
+  drawing.points.sort((a, b) => Number(a.t) - Number(b.t))
+  const [olderAnchor, newerAnchor] = drawing.points
   const barRange = barRangeOf(drawing, panel)
   const { high, low } = findHighAndLow(barsOfPanel(panel), barRange.rightIdx, barRange.leftIdx)
   if (!drawing.spaceBetween) {
-    moveToPrice(drawing.points[0], high, panel)
-    moveToPrice(drawing.points[1], low, panel)
+    moveToPrice(olderAnchor, high, panel)
+    moveToPrice(newerAnchor, low, panel)
   } else if (!isUpdate) {
+    // The handle of a new anchored profile is in the middle of the plot's height.
     const y = plotHeight(panel) / 2
-    Object.assign(drawing.points[0], { y, yPrice: getValueByY(y, panel) })
+    Object.assign(olderAnchor, { y, yPrice: getValueByY(y, panel) })
   }
 
   const range = { ...barRange, high, low, key: settingsKeyOf(drawing, panel), anchors: anchorKeyOf(drawing) }
@@ -148,6 +153,7 @@ function requestRows(name: string, panelParam: _PanelParam): void {
   if (!drawObj || !profile?.isNeedRequest) return
 
   const { layout, rowCount, points } = drawObj
+  // The services expect times in seconds.
   const params = {
     setType: layout,
     setSize: Math.max(1, rowCount),
@@ -160,6 +166,7 @@ function requestRows(name: string, panelParam: _PanelParam): void {
 /** Returns the end of the profile's newest bar, or the current time if the profile ends at the chart's newest bar. */
 function endTimeOf(drawing: Profile, panel: _PanelParam): number {
   const bars = barsOfPanel(panel)
+  // In a replay, the current time is the end of the newest bar.
   const now = panel.isReplay ? bars[0].te : Date.now()
   if (endsAtNewestBar(drawing)) return now
 
@@ -182,9 +189,9 @@ function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | und
 }
 
 function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelParam, profile: RangeProfile): void {
+  // Each new bar changes the indices.
   const { leftIdx, rightIdx } = barRangeOf(drawing, panel)
-  profile.leftIdx = leftIdx
-  profile.rightIdx = rightIdx
+  Object.assign(profile, { leftIdx, rightIdx })
 
   const left = getXValueByIdx(leftIdx, panel) - panel.wItem / 2
   const right = getXValueByIdx(rightIdx, panel) + panel.wItem / 2
@@ -193,10 +200,11 @@ function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelPara
   if (!hasRows(profile)) return
 
   // If some bars of the range aren't loaded, the box around the loaded bars isn't high enough for all rows. Each row is
-  // therefore at least as high as its price step.
+  // therefore at least as high as its price step. From the first to the last price, there is one step less than rows.
   const averageHeight = background.height / Math.max(profile.price.length - 1, 1)
   const rowHeight = Math.max(averageHeight, heightOfPriceStep(profile.step ?? 0, panel))
   const { midSize, beforeSize = 0, afterSize = 0 } = profile
+  // The rows of an anchored profile are painted across the whole panel, those of a fixed range over its bars.
   const position = drawing.spaceBetween
     ? { left: 0, right: plotArea(panel).right, baseWidth: panel.width, lineRange: { left: 0, right: panel.width } }
     : { left, right, baseWidth: right - left }
@@ -220,9 +228,12 @@ const profileTool: DrawTool<ProfileOptions> = {
     // Points that are still being placed have no time yet.
     const isBeingDrawn = drawing.status === webChart_DrawObjStatus.new_one
     if (!isBeingDrawn && !judgmentIsDraw(drawing, mainPanel)) return
-    if (moveToMainPanel(drawing, panel)) return
+    const hasMovedToMainPanel = moveToMainPanel(drawing, panel)
+    // The main panel paints the drawing in the next frame.
+    if (hasMovedToMainPanel) return
 
     const isMoving = isBeingDrawn || drawing.status === webChart_DrawObjStatus.edit_ing
+    // While the user places or moves an anchor, no rows are requested.
     const profile = isMoving ? rangeProfileOf(drawing) : updateProfile(drawing, panel)
     const shapes = new ProfileShapes(panel)
     if (profile) paintProfile(shapes, drawing, panel, profile)
@@ -257,7 +268,8 @@ const profileTool: DrawTool<ProfileOptions> = {
 
   calcNewData(drawing, _panel, _changeType, { point: tick }) {
     const profile = rangeProfileOf(drawing)
-    if (!profile?.price || !(endsAtNewestBar(drawing) || profile.rightIdx === 0)) return
+    const includesNewestBar = endsAtNewestBar(drawing) || profile?.rightIdx === 0
+    if (!profile?.price || !includesNewestBar) return
     addTickToRows(profile, profile.step ?? 0, tick)
     calcPoc(drawing)
   },

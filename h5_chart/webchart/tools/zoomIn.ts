@@ -21,6 +21,7 @@ import { setPen } from './shared/strokes'
 function fitPriceScale(panel: _PanelParam, range: ValueRange, isAutomatic: boolean): void {
   panel.yOffset = 0
   panel.yOffset_prev = 0
+  // Despite its name, `fixed` lets the scale adapt. While it is false, `_reCalcCurDisplayParam` ignores the range.
   panel.y_axis.fixed = true
   _reCalcCurDisplayParam(panel, range)
   panel.y_axis.fixed = isAutomatic
@@ -28,6 +29,7 @@ function fitPriceScale(panel: _PanelParam, range: ValueRange, isAutomatic: boole
 
 export const zoomIn: DrawTool<{ fillColor: string }> = {
   draw(ctx, drawing) {
+    // While the user places the first corner, there is no second one yet.
     const [{ x, y }, oppositeCorner = drawing.points[0]] = drawing.points
     const box = [x, y, oppositeCorner.x - x, oppositeCorner.y - y] as const
     setContext(ctx, { fillStyle: drawing.fillColor })
@@ -61,8 +63,10 @@ export const zoomIn: DrawTool<{ fillColor: string }> = {
 function zoomToBars(mainPanel: _PanelParam, { newest, oldest }: BarRange): boolean {
   const slotCount = oldest - newest + 1
   const maxSlotWidth = (mainPanel.width - mainPanel.y_axis.width) / slotCount
+  // The levels are sorted by their slot width. The last one that fits shows the bars as wide as possible.
   const level = webchart_rateLevel_range.filter(({ wItem }) => wItem < maxSlotWidth).at(-1)
   if (!level) return false
+  // -1 keeps the time at the right edge in place. `true` has no effect, because the level is given.
   webChart_ChangePanelRateLevel(mainPanel, true, -1, level)
   // Scrolls until the newest bar of the range is the last bar that is completely visible.
   webChart_SetMainPanelXOffset(mainPanel, (newest - 0.5) * mainPanel.wItem)
