@@ -59,9 +59,11 @@ export function retracementLine(
 ): HitSegment {
   const moveHeight = p2.y - p1.y
   const origin = p3 ?? (overturn ? p1 : p2)
+  // The levels of an extension continue in the direction of the move, those of a retracement lead back.
   const isAlongMove = p3 ? !overturn : overturn
   const y = origin.y + (isAlongMove ? ratio : -ratio) * moveHeight
 
+  // The lines lie between the times of the last two points.
   const [start, end] = p3 ? [p2, p3] : [p1, p2]
   const left = extendLeft ? plot.left : Math.min(start.x, end.x)
   const right = extendRight ? plot.right : Math.max(start.x, end.x)

@@ -111,6 +111,7 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   isMouseIn(x: number, y: number, drawing: Range): boolean {
     // The drawing hasn't been painted yet.
     if (hitLinesOf(drawing).length === 0) return false
+    // The last argument is the tolerance in px.
     return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing, 2)
   }
 

@@ -127,6 +127,7 @@ function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): v
     deleteProfile(drawing)
     volumnDistributionData[drawing.name] = range
   }
+  // The user may have changed the size of the value area.
   calcPoc(drawing)
 }
 

@@ -54,6 +54,7 @@ export const zoomIn: DrawTool<{ fillColor: string }> = {
     webChart_sendMsg(webChart_msgType.AREA_ZOOM, mainPanel)
 
     if (!zoomToBars(mainPanel, { newest, oldest })) return
+    // `false` keeps the scale as it is when the visible bars change.
     fitPriceScale(panel, { max: Math.max(...prices), min: Math.min(...prices) }, false)
     engine.need_refresh = true
   },
