@@ -45,11 +45,13 @@ export function drawCandle(
     const x = getXValueByIdx(candle.x, panel)
     const high = getYaxisValue(candle.h, yAxisPanel)
     const low = getYaxisValue(candle.l, yAxisPanel)
+    // In pixels, y increases downwards, so `low` is greater than `high`.
     ctx.fillRect(x - 0.5, high, 1, low - high)
 
     const open = getYaxisValue(candle.o, yAxisPanel)
     const close = getYaxisValue(candle.c, yAxisPanel)
     const bodyHeight = Math.max(Math.abs(open - close), 1)
+    // A candle that is 1 px wide has no room for a body that is wider than its wick.
     if (width !== 1) ctx.fillRect(x - width / 2, Math.min(open, close), width, bodyHeight)
     if (candle.x % interval === 0) handles.push({ x, y: (open + close) / 2 })
   }

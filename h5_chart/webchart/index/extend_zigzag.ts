@@ -38,9 +38,11 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
     if (!data) return
     if (changeType === indexNewDataType.ADD) {
       for (const point of swingsOf(obj)) point.x += 1
+      // Results that include the newest bar begin at 0, and now include the new one.
       if (data.begin) data.begin += 1
       data.end = (data.end ?? 0) + 1
     }
+    // Results that don't include the newest bar keep their swings.
     if (data.begin) return
     const updatedSwings = updateZigZag(obj, data.end ?? 0)
     if (updatedSwings.length > 0) data.array = updatedSwings

@@ -45,6 +45,7 @@ interface Interaction {
   readonly radius: number
   /** The marker under the last touch. */
   hoverObj: KLineEventMark | null
+  /** The last marker that was touched. Unlike `hoverObj`, it stays when a touch hits no marker. */
   lastHoverObj: KLineEventMark | null
   /** The marker whose dialog is open. */
   selectObj: KLineEventMark | null
@@ -111,6 +112,7 @@ function markAt(obj: DrawObj, x: number, y: number): MarkPosition | undefined {
 
 /** Returns the y of a marker. The markers of a bar are stacked above the time axis. */
 function markerY({ eIndex }: KLineEventMark, panel: _PanelParam): number {
+  // The centre of the lowest marker is 20 px above the time axis. Between two markers are 5 px.
   return plotHeight(panel) - 20 - eIndex * (2 * k_line_event.radius + 5)
 }
 
@@ -210,6 +212,7 @@ export const k_line_event: IndexModule & Interaction = {
     data.newBarCount += 1
     data.end = (data.end ?? 0) + 1
     for (const mark of data.array ?? []) mark.idx += 1
+    // `begin` is 0 if the results include the newest bar. Only these get the markers of a new slot.
     if (data.begin) data.begin += 1
     else data.array?.push(...marksForNewBar(panel))
   },
@@ -218,6 +221,7 @@ export const k_line_event: IndexModule & Interaction = {
     const positions: MarkPosition[] = []
     obj.assistSelect = positions
     const marks: KLineEventMark[] | undefined = indexDataMap[obj.name]?.array
+    // Markers are hidden while the slots are narrower than 2 px.
     if (panel.wItem < 2 || !marks) return
 
     const visibleMarks = marks.filter(({ idx }) => idx >= firstIndex && idx <= lastIndex)
@@ -227,6 +231,7 @@ export const k_line_event: IndexModule & Interaction = {
       paintMark(ctx, panel, mark, position)
       positions.push({ ...position, data: mark })
     }
+    // A touch hits the first marker at its position, so the leftmost one.
     positions.sort((a, b) => a.x - b.x)
   },
 
@@ -258,6 +263,7 @@ export const k_line_event: IndexModule & Interaction = {
     if (!selectObj) return
     webChart_sendMsg(webChart_msgType.HIDE_EVENT_DIALOG)
     const hit = obj && markAt(obj, x, y)
+    // If the touch is on the marker of the open dialog, the tap must not open this dialog again.
     if (hit && isSameMark(selectObj, hit.data)) k_line_event.closeObj = hit.data
     k_line_event.selectObj = null
     k_line_event.hoverObj = null

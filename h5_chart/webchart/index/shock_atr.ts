@@ -30,6 +30,7 @@ export function calculateATR(
   ExtTRBuffer[0] = 0
   for (let i = 1; i < bars.length; i++) ExtTRBuffer[i] = trueRange(oldestFirst[i], oldestFirst[i - 1])
 
+  // The oldest bar has no true range. So the first average is at index `count`, and combines the ranges 1 to `count`.
   let firstSum = 0
   for (let i = 0; i < bars.length; i++) {
     if (i <= count) firstSum += ExtTRBuffer[i]

@@ -18,6 +18,7 @@ function cciAt(prices: readonly number[], from: number, period: number): number 
   let distanceSum = 0
   for (let i = from; i < from + period; i++) distanceSum += Math.abs(prices[i] - prices[from] - mean)
   if (distanceSum === 0) return 0
+  // `mean` is relative to the price at `from`. So the distance of this price from the mean is `-mean`.
   return -mean / ((0.015 * distanceSum) / period)
 }
 

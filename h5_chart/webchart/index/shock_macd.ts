@@ -24,6 +24,7 @@ export function computeMacd(
 ) {
   const periods = [fastEma, slowEma, macdEma]
   const hasEnoughBars = Math.min(...periods) > 1 && Math.max(...periods) <= bars.length
+  // Without prices, all series are empty.
   const prices = previousValues || hasEnoughBars ? pricesOf(bars, applyTo) : []
 
   const fast = exponentialAverage(prices, fastEma, previousValues?.fast)

@@ -21,6 +21,7 @@ export const index_shock_rsi = indicator({
     const gains = movingAverage(rises, averagePeriod, AverageMethod.SMOOTHED, previous?.gains)
     const losses = movingAverage(falls, averagePeriod, AverageMethod.SMOOTHED, previous?.losses)
     const strengths = gains.map((gain, k) => strengthIndex(gain, losses[k]))
+    // The line skips these zeros, see `isWarmingUp`.
     const rsiList = strengths.length > 0 ? padWithZeros(strengths, bars.length) : []
     return { rsiList, gains, losses }
   },

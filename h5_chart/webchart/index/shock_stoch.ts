@@ -44,12 +44,15 @@ export const index_shock_stoch = indicator({
     })
     if (previous) return { stochList, signalList: movingAverage(stochList, dPeriod, calMode, previous.signalList) }
 
-    // The signal line begins two bars after the first value. Its first averages may include the zeros before that value.
+    // The oldest bars, which have no value, count as 0. The first signals may include these zeros.
     const oldestFirst = padWithZeros(stochList, bars.length).reverse()
     const signals = get_webchart_calMode_list(calMode, oldestFirst, dPeriod) ?? []
-    return { stochList, signalList: signals.slice(barsPerValue + 1).reverse() }
+    const firstValueIndex = barsPerValue - 1
+    // The signal line begins two bars after the first value.
+    return { stochList, signalList: signals.slice(firstValueIndex + 2).reverse() }
   },
   barsPerUpdate: ({ kPeriod, slowing, dPeriod, calMode }) => {
+    // These averages continue from their previous value. Others need the last `dPeriod` values of the main line.
     const continuesAverage = calMode === AverageMethod.EXPONENTIAL || calMode === AverageMethod.SMOOTHED
     return kPeriod + slowing - 1 + (continuesAverage ? 0 : dPeriod - 1)
   },

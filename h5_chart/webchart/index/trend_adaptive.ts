@@ -41,9 +41,11 @@ export const index_trend_ama = indicator({
     const slowFactor = 2 / (slowEma + 1)
     const valueAt = (k: number, previousValue: number | undefined) => {
       if (previousValue === undefined) return prices[k]
+      // Between `slowFactor` without a direction and `fastFactor` for a move without detours.
       const factor = CalculateER(k, prices, period) * (fastFactor - slowFactor) + slowFactor
       return previousValue + factor ** 2 * (prices[k] - previousValue)
     }
+    // The `period` + `fastEma` - 1 oldest bars have no value.
     const valueCount = Math.max(prices.length - period - fastEma + 1, 0)
     return { array: recursiveSeries(valueCount, valueAt, previous?.array) }
   },
@@ -55,11 +57,12 @@ export const index_trend_ama = indicator({
 
 /**
  * Returns the fractal dimension of the price in two successive periods, whose highs and lows are at the indexes `newer`
- * and `newer` + `period`: 1 if it moved straight from one price range to
- * the next, 2 if both ranges are the same. Returns undefined if the price didn't move in either period.
+ * and `newer` + `period`: 1 if it moved straight from one price range to the next, 2 if both ranges are the same.
+ * Returns undefined if the price didn't move in either period.
  */
 function fractalDimension(highs: number[], lows: number[], newer: number, period: number): number | undefined {
   const older = newer + period
+  // Price ranges per bar: the sum for the two periods, and that of both together.
   const halvesRange = (highs[newer] - lows[newer] + highs[older] - lows[older]) / period
   if (halvesRange === 0) return undefined
   const wholeRange = (Math.max(highs[newer], highs[older]) - Math.min(lows[newer], lows[older])) / (2 * period)
@@ -74,6 +77,7 @@ export const index_trend_frama = indicator({
       if (previousValue === undefined) return prices[k]
       const dimension = fractalDimension(highs, lows, k, period)
       if (dimension === undefined) return previousValue
+      // 1 if the price moved straight, 0.01 if it only moved within the same range.
       const factor = Math.exp(-4.6 * (dimension - 1))
       return factor * prices[k] + (1 - factor) * previousValue
     }
@@ -100,6 +104,7 @@ interface VidyaSettings {
 export function calculateCMO(prices: readonly number[], period: number, index: number): number {
   if (index > prices.length - period - 1) return 0
   const { total, up } = sumMoves(prices, index, period)
+  // The falls are `total - up`, so this is the difference between rises and falls.
   return total === 0 ? 0 : (2 * up - total) / total
 }
 
@@ -109,6 +114,7 @@ export const index_trend_vidya = indicator({
     const prices = pricesOf(bars, applyTo)
     const factor = 2 / (1 + periodEma)
     const valueAt = (k: number, previousValue: number | undefined) => {
+      // The averages of the oldest `periodEma` bars are their prices.
       const isWarmingUp = !previous && k >= prices.length - periodEma
       if (previousValue === undefined || isWarmingUp) return prices[k]
       const weight = factor * Math.abs(calculateCMO(prices, periodCmo, k))

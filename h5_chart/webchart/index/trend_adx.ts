@@ -6,7 +6,7 @@ import { directionalMoves, effectivePeriod, percent } from './shared/directional
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 
-/** Computes an exponential average that starts from 0. */
+/** Computes an exponential average that starts from 0. With `previousAverage`, returns only the newest average. */
 const averageFromZero = (values: readonly number[], period: number, previousAverage?: number): number[] =>
   recursiveSeries(values.length, (k, average = 0) => nextExponential(values[k], average, period), previousAverage)
 
@@ -22,6 +22,7 @@ export const index_trend_adx = indicator({
     const strengths = pdi.map((up, k) => percent(Math.abs(up - ndi[k]), up + ndi[k]))
     const adx = averageFromZero(strengths, period, previous?.adx)
 
+    // Leaves out the oldest averages, which are too low, because they start from 0.
     const valueCount = previous ? 1 : Math.max(bars.length - period, 0)
     return { adx: adx.slice(0, valueCount), pdi: pdi.slice(0, valueCount), ndi: ndi.slice(0, valueCount) }
   },

@@ -9,8 +9,8 @@ import { line } from './shared/lines'
 import { drawHorizontalsLine } from './shared/painters'
 
 /**
- * Computes a smoothed average. It starts from the mean of the `period` - 1 oldest values. Only newer
- * values get an average.
+ * Computes a smoothed average. It starts from the mean of the `period` - 1 oldest values. Only newer values get an
+ * average. With `previousAverage`, it continues from there instead, and returns only the newest average.
  */
 function smooth(values: readonly number[], period: number, previousAverage?: number): number[] {
   const count = Math.max(values.length - period + 1, 0)
@@ -38,6 +38,7 @@ const baseIndicator = indicator({
     const averages = previous
       ? smooth(strengths, period, previous.adx)
       : smooth(strengths.slice(0, -1), period).slice(0, -1)
+    // With a period of 1, there are no oldest values from whose mean an average can start.
     const adx = period > 1 ? averages : []
     return { adx, pdi, ndi, ExtATRBuffer, ExtPDSBuffer, ExtNDSBuffer }
   },

@@ -29,6 +29,7 @@ export const index_trend_bollinger = indicator({
   },
   barsPerUpdate: ({ period }) => period,
   initialTitle: ({ period }) => `Bollinger(${period})`,
+  // Shows the period as it is stored, even if it is too low to compute with.
   title: (_, obj) => `Bollinger(${getValueFromIndexObjByString(obj).period})`,
   plots: [
     line('tl', 'upper', { shift: shiftSetting }),

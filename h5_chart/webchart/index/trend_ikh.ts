@@ -46,17 +46,19 @@ interface CloudPart {
 
 function visibleCloudParts({ data, settings, panel, firstIndex, lastIndex }: View, yAxisPanel: _PanelParam) {
   const { begin = 0, spanAArr: spanA, spanBArr: spanB } = data
-  const shift = spanShift(settings)
+  // Element k of each span belongs to the bar `begin` + k, and is painted in the slot `beginSlot` + k.
+  const beginSlot = begin - spanShift(settings)
   // Includes a slot on each side of the view, so that the cloud reaches the edges of the panel.
-  const from = Math.max(firstIndex + shift - 1 - begin, 0)
-  const to = Math.min(lastIndex + shift + 1 - begin, spanA.length - 1)
-  const pointAt = (k: number, price: number) => positionOf({ x: begin + k - shift, y: price }, panel, yAxisPanel)
+  const from = Math.max(firstIndex - 1 - beginSlot, 0)
+  const to = Math.min(lastIndex + 1 - beginSlot, spanA.length - 1)
+  const pointAt = (k: number, price: number) => positionOf({ x: beginSlot + k, y: price }, panel, yAxisPanel)
 
   let part: CloudPart = { spanA: [], spanB: [] }
   const parts = [part]
   for (let k = from; k <= to; k++) {
     part.spanA.push(pointAt(k, spanA[k]))
     part.spanB.push(pointAt(k, spanB[k]))
+    // Where the spans cross before element k + 1, if they do.
     const crossing = k < to && calculateIntersection(spanA[k], spanA[k + 1], spanB[k], spanB[k + 1])
     if (!crossing) continue
 
@@ -89,7 +91,7 @@ const cloud: Plot<'spanAArr'> = {
     const aboveSpanA = new Path2D()
     const aboveSpanB = new Path2D()
     for (const part of visibleCloudParts(view, yAxisPanel)) {
-      // Compares the second points, because both edges may begin at a crossing.
+      // Compares the second points, because both edges may begin at a crossing. The lower edge has the larger y.
       const isSpanALower = part.spanA[1]?.y > part.spanB[1]?.y
       const area = isSpanALower ? aboveSpanA : aboveSpanB
       area.addPath(outlineOf(part))

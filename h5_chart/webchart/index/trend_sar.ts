@@ -51,6 +51,7 @@ export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings
   const stops = new Array<number>(bars.length)
   stops[oldestIndex] = oldestBar.h
   stops[oldestIndex - 1] = Math.max(oldestBar.h, secondBar.h)
+  // The oldest trend is assumed to be a downward one, with its stop price above the bars.
   let trend: Trend = { isUpward: false, startIndex: oldestIndex, extreme: secondBar.l, factor: step }
   for (let i = oldestIndex - 1; i > 0; i--) {
     const bar = bars[i]

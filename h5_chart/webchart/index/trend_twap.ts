@@ -18,11 +18,13 @@ interface Settings {
 export const index_trend_twap = indicator({
   compute(bars, { period, applyTo }: Settings, previous, panel) {
     const periodIndexes = findPeriodIndexes(bars, period, panel)
+    // There are no indexes if a bar is at least as long as a period.
     if (periodIndexes.length === 0) return { array: [], totals: [], counts: [] }
 
     const sumInPeriod = (values: readonly number[], previousSum?: number) => {
-      const isSamePeriod = (k: number) => periodIndexes[k] === periodIndexes[k + 1]
-      const sumAt = (k: number, sum = 0) => (isSamePeriod(k) ? sum + values[k] : values[k])
+      // Bar k + 1 is the one before bar k. The first bar of a period starts a new sum.
+      const continuesPeriod = (k: number) => periodIndexes[k] === periodIndexes[k + 1]
+      const sumAt = (k: number, sumBefore = 0) => (continuesPeriod(k) ? sumBefore + values[k] : values[k])
       return recursiveSeries(bars.length, sumAt, previousSum)
     }
     const totals = sumInPeriod(pricesOf(bars, applyTo), previous?.totals)

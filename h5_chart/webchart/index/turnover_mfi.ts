@@ -10,6 +10,7 @@ import { isZero, line } from './shared/lines'
 
 export function calcMFI(bars: readonly KLinePoint[], period: number): number[] {
   const prices = bars.map((bar) => getValueByType(bar, applyToEnum.hlc) ?? 0)
+  // Each value needs one more bar, with which its oldest price is compared.
   return windowSeries(bars.length, period + 1, (from) => {
     let risingTurnover = 0
     let fallingTurnover = 0

@@ -4,6 +4,7 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { barsWithDirection, histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 
+/** Largest first. */
 const units = [
   { size: 1e12, letter: 'T' },
   { size: 1e9, letter: 'B' },
@@ -11,7 +12,7 @@ const units = [
   { size: 1e3, letter: 'K' },
 ]
 
-/** Shortens large numbers: 1,500,000 becomes 1.50M. */
+/** Shortens large numbers: 1,500,000 becomes 1.50M. Numbers below 1000 get `precision` decimals. */
 export function dealNumber(num: number, precision: number): string {
   const unit = units.find(({ size }) => num >= size)
   if (!unit) return num.toFixed(precision)

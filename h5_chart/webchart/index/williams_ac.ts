@@ -9,7 +9,10 @@ import { SimpleMA } from './shared/averages'
 import { barsWithDirection, histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 
-/** Number of bars that a value of the Accelerator Oscillator (AC) needs. The Awesome Oscillator (AO) needs fewer. */
+/**
+ * Number of bars that a value of the Accelerator Oscillator (AC) needs: five values of the Awesome Oscillator (AO),
+ * each from 34 bars.
+ */
 const barsPerUpdate = 38
 
 export function calcAO(bars: readonly KLinePoint[]): number[] {

@@ -37,16 +37,15 @@ export function bwMfiGetType(y: number, v: number, lastY: number, lastV: number,
 
 export const index_williams_bw_mfi = indicator({
   compute(bars, _settings: object, previous, { y_axis }) {
-    // Only known in a live update, which computes a single new value.
-    const previousIndex = previous?.array
     const factor = 10 ** (y_axis.precision + 3)
     const valueAt = (k: number, previousValue = 0) => {
       const { h, l, v } = bars[k]
       // A bar without volume keeps the value of the previous bar.
       return v ? ((h - l) / v) * factor : previousValue
     }
-    const values = recursiveSeries(bars.length, valueAt, previousIndex)
-    const isIndexRising = risingBars(previousIndex === undefined ? values : [values[0], previousIndex])
+    const values = recursiveSeries(bars.length, valueAt, previous?.array)
+    // A live update computes only the newest value, and has that of the bar before it in `previous`.
+    const isIndexRising = risingBars(previous ? [values[0], previous.array] : values)
     const isVolumeRising = risingBars(bars.map(({ v }) => v))
     return { array: values.map((y, x) => ({ x, y, type: typeOf(isIndexRising[x], isVolumeRising[x]) })) }
   },

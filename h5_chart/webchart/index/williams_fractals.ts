@@ -33,6 +33,7 @@ function fractalsOf(bars: readonly KLinePoint[], direction: Direction): number[]
   const prices = bars.map(({ h, l }) => (direction === 1 ? h : l))
   return prices.map((price, k) => {
     const neighbours = [prices[k - 2], prices[k - 1], prices[k + 1], prices[k + 2]]
+    // A comparison with a missing neighbour is false.
     const standsOut = neighbours.every((neighbour) => direction * price > direction * neighbour)
     return standsOut ? price : Number.NaN
   })
@@ -45,6 +46,7 @@ interface Arrow {
   readonly right: Point
 }
 
+/** Returns the arrow in panel pixels, where y increases downwards. */
 function createArrow(fractal: IndexBar, direction: Direction, panel: _PanelParam, yAxisPanel: _PanelParam): Arrow {
   const width = panel.wItemRect
   const distance = Math.max(width, 10)
@@ -112,6 +114,7 @@ export const index_williams_fractals: IndexModule = {
   calcNewData(obj, changeType, detail) {
     const data = indexDataMap[obj.name]
     if (!data) return
+    // Results that don't include the newest bar, whose index is 0, only have to move when a bar is added.
     if (data.begin) {
       baseIndicator.calcNewData?.(obj, changeType, detail)
       return

@@ -20,7 +20,10 @@ const jaws: AlligatorLine = { series: 'jawsList', shift: 'jawsShift' }
 const teeth: AlligatorLine = { series: 'teethList', shift: 'teethShift' }
 const lips: AlligatorLine = { series: 'lipsList', shift: 'lipsShift' }
 
-/** Returns the value of a line at a slot, or NaN if it has none. */
+/**
+ * Returns the value of a line at a slot, or NaN if it has none. The line is moved into the future, so this value
+ * belongs to an older bar, which has a higher index.
+ */
 const valueAtSlot = ({ data, settings }: Results, { series, shift }: AlligatorLine, slot: number): number =>
   valueAtBar(data, series, slot + settings[shift]) ?? Number.NaN
 

@@ -52,6 +52,7 @@ export const nextSmoothed = (price: number, previousAverage: number, period: num
 export function SimpleMA(prices: Numbers, period: number): number[] {
   if (prices.length < period) return []
   const averages = [sum(prices, 0, period) / period]
+  // Each step moves the window by one price into the past.
   for (let k = 1; k + period <= prices.length; k++) {
     const addedPrice = prices[k + period - 1]
     const removedPrice = prices[k - 1]
@@ -65,7 +66,8 @@ export function SimpleMA(prices: Numbers, period: number): number[] {
  * `previousAverage`. The result then ends with that value.
  */
 export function calculateEMA(prices: Numbers, period: number, previousAverage?: number): number[] {
-  // Without an average to continue, the oldest price is the first average.
+  // The last element is the average from which the loop starts. Without one to continue, that is the oldest price. The
+  // loop replaces all other prices by their averages.
   const averages = [...prices]
   if (isValidAverage(previousAverage)) averages.push(previousAverage)
   for (let k = averages.length - 2; k >= 0; k--) averages[k] = nextExponential(prices[k], averages[k + 1], period)
@@ -74,6 +76,7 @@ export function calculateEMA(prices: Numbers, period: number, previousAverage?: 
 
 /** Computes the smoothed averages that follow `oldestAverage`. The result ends with that value. */
 function continueSmoothed(prices: Numbers, period: number, oldestAverage: number): number[] {
+  // The loop replaces each price by its average.
   const averages = [...prices, oldestAverage]
   for (let k = prices.length - 1; k >= 0; k--) averages[k] = nextSmoothed(prices[k], averages[k + 1], period)
   return averages
@@ -82,6 +85,7 @@ function continueSmoothed(prices: Numbers, period: number, oldestAverage: number
 /** Computes a smoothed average. `previousAverage` works as in `calculateEMA`. */
 export function CalculateSmoothedMA(prices: Numbers, period: number, previousAverage?: number): number[] {
   if (isValidAverage(previousAverage)) return continueSmoothed(prices, period, previousAverage)
+  // The first average is the mean of the `period` oldest prices. Only newer prices continue it.
   const newerCount = prices.length - period
   if (newerCount < 0) return []
   const oldestMean = sum(prices, newerCount, prices.length) / period
@@ -134,6 +138,7 @@ export function movingAverage(prices: Numbers, period: number, calMode: number, 
   const canContinue = previousAverage !== undefined && period >= 1
   if (canContinue && calMode === AverageMethod.EXPONENTIAL) return [nextExponential(prices[0], previousAverage, period)]
   if (canContinue && calMode === AverageMethod.SMOOTHED) return [nextSmoothed(prices[0], previousAverage, period)]
+  // The other averages don't depend on the previous one, only on the prices of their window.
   return getValueByCalMode(prices, period, calMode) ?? []
 }
 
@@ -203,6 +208,7 @@ export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: nu
   const newerPrices = prices.slice(0, prices.length - begin)
   const meanCount = Math.min(period, newerPrices.length)
   const oldestMean = sum(newerPrices, newerPrices.length - meanCount, newerPrices.length) / meanCount
+  // The mean is the average at the oldest remaining price.
   return calculateEMA(newerPrices.slice(0, -1), period, oldestMean)
 }
 
@@ -283,7 +289,7 @@ export const get_webchart_LWMA_Array: AverageWriter = (
 ) => {
   if (period <= 1 || period > prices.length - begin) return []
 
-  // The last three averages of an earlier call are computed again.
+  // The last three averages of an earlier call are computed again, or all if there are hardly more than these.
   const isContinued = prevCalculated > period + begin + 2
   const firstIndex = isContinued ? prevCalculated - 3 : firstFullWindow(period, begin)
   if (!isContinued) {
@@ -301,6 +307,7 @@ export const get_webchart_LWMA_Array: AverageWriter = (
   const weightSum = (period * (period + 1)) / 2
   buffer[firstIndex] = weightedSum / weightSum
   for (let i = firstIndex + 1; i < prices.length; i++) {
+    // Subtracting the plain sum lowers the weight of each earlier price by 1, so that of the oldest one becomes 0.
     weightedSum += period * prices[i] - plainSum
     plainSum += prices[i] - prices[i - period]
     buffer[i] = weightedSum / weightSum
@@ -338,6 +345,7 @@ export function webchrt_SmoothedMA(position: number, period: number, prevValue: 
 export function webchrt_LinearWeightedMA(position: number, period: number, price: Numbers): number {
   if (period <= 0 || position < period - 1) return 0
   const windowPrices = price.slice(position - period + 1, position + 1)
+  // `calculateLWMA` takes the newest price first. The window gives a single average.
   const [average] = calculateLWMA(windowPrices.reverse(), period)
   return average
 }

@@ -19,6 +19,7 @@ export interface KLineEventMark {
   eTime: number
 }
 
+/** Start and end of a bar, in ms. */
 type BarTimes = Pick<KLinePoint, 't' | 'te'>
 
 export interface MarkRequest {
@@ -30,10 +31,15 @@ export interface MarkRequest {
   calculation: number
   /** Types of the visible events, and flags that hide past or future events. */
   kLineEvent: readonly number[]
+  /** The codes of the types and flags, which the worker can't import. */
   kLineEventType: typeof kLineEventType
+  /** Number of bars that have been added since `x_stand_array` was created. */
   new_data_count: number
+  /** The slot of the newest bar, followed by the future slots. */
   x_stand_array: readonly TimeSlot[]
+  /** Index of the first bar in `data`. */
   beginIndex: number
+  /** Newest first. */
   data: readonly BarTimes[]
   eventList: readonly KLineEventItem[]
   /** 0 off, 1 training, 2 exam. */
@@ -56,6 +62,7 @@ export function createMarkFunctions() {
   function visibleTypes({ kLineEvent, kLineEventType: types, replayMode }: EventFilter): KLineEventType[] {
     const stackOrder = [types.FINANCE, types.SHARE_BONUS, types.REPORT, types.DISSOLVE, types.NOTICE]
     return stackOrder.filter((type) => {
+      // A training hides news. An exam hides everything but economic data.
       const isHiddenByReplay =
         (replayMode === 1 && type === types.NOTICE) || (replayMode === 2 && type !== types.FINANCE)
       return !isHiddenByReplay && kLineEvent.includes(type)
@@ -115,6 +122,7 @@ export function createMarkFunctions() {
     const includesFuture = beginIndex < maxFutureSlots && request.replayMode === 0
     if (includesFuture) {
       for (let barIndex = beginIndex - maxFutureSlots; barIndex < beginIndex; barIndex++) {
+        // Bar indexes count into the past, slot indexes into the future.
         const slotIndex = addedBarCount - barIndex
         list.push(...marksOfFutureSlot(barIndex, slotIndex, slots, request))
       }

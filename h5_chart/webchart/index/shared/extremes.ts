@@ -32,13 +32,15 @@ function slidingExtremes(values: Numbers, period: number, isSurpassed: (older: n
   const candidates: number[] = []
   let firstCandidate = 0
   for (let k = values.length - 1; k >= 0; k--) {
+    // The window of element k ends before element k + `period`.
     const hasLeftWindow = candidates[firstCandidate] >= k + period
     if (hasLeftWindow) firstCandidate++
 
     const value = values[k]
     while (candidates.length > firstCandidate) {
-      const lastCandidate = values[candidates[candidates.length - 1]]
-      const isReplaced = Number.isNaN(value) || isSurpassed(lastCandidate, value)
+      const lastCandidateValue = values[candidates[candidates.length - 1]]
+      // NaN replaces all candidates. No number replaces it, so it stays until it has left the window.
+      const isReplaced = Number.isNaN(value) || isSurpassed(lastCandidateValue, value)
       if (!isReplaced) break
       candidates.pop()
     }

@@ -81,6 +81,7 @@ export function histogram<Name extends string>(
         legendEntry(results, styleName, hasStyle(styleName) ? bar : undefined),
       )
       if (!hasSingleLegendEntry) return entries
+      // Without a bar, the index is -1, and the entry of the first style shows "N/A".
       const barStyleIndex = styleNames.findIndex(hasStyle)
       return [entries[Math.max(barStyleIndex, 0)]]
     },
@@ -108,6 +109,7 @@ export function drawIndexRect(
     const { x, y } = position
     // Bars that are 1 px wide begin on a whole pixel.
     const left = wItemRect === 1 ? Math.floor(x) : x - wItemRect / 2
+    // For a value below zero, the height is negative: the rectangle extends upwards from y.
     ctx.fillRect(left, y, wItemRect, zeroY - y)
     if (bar.x % interval === 0) handles.push(position)
   }
@@ -116,7 +118,8 @@ export function drawIndexRect(
 
 /**
  * Creates histogram bars from values, newest first. The type of a bar is -1 if its value is less than the previous
- * bar's value, otherwise 1.
+ * bar's value, otherwise 1. In a live update, `previous` is the value of the bar before the newest one. It is only
+ * needed if `values` doesn't contain that bar.
  */
 export const barsWithDirection = (values: readonly number[], previous?: number): IndexBar[] =>
   values.map((value, k) => {

@@ -121,6 +121,7 @@ type ComputedRange = Required<Pick<IndexData, 'begin' | 'end' | 'missingCount'>>
  * the lowest allowed value.
  */
 function settingsOf<Settings = Readonly<Record<string, number>>>(obj: DrawObj): Settings {
+  // A new object, in which numbers have already been raised to their lowest allowed value. That leaves NaN.
   const settings = getValueFromIndexObj(obj)
   for (const name of Object.keys(settings)) settings[name] ||= 0
   return settings as Settings
@@ -156,7 +157,10 @@ function shiftBarIndexes(data: IndexData, slotCount: number): void {
   }
 }
 
-/** Moves the results one bar into the past, because a new bar has been added. */
+/**
+ * Moves the results one bar into the past, because a new bar has been added. `begin` stays, because results that
+ * include the newest bar get a value for the new one, too.
+ */
 function shiftByOneBar(data: IndexData): void {
   shiftBarIndexes(data, 1)
   data.end = (data.end ?? 0) + 1
@@ -175,8 +179,10 @@ export function indicator<Settings extends object, Name extends string>(
 
     const data: IndexData = { ...series, ...range }
     if (definition.endCountsValues) data.end = range.begin + mainSeries.length
+    // `compute` counts bar indexes from the newest bar that it gets.
     shiftBarIndexes(data, range.begin)
     const shifts = plots.flatMap(({ shift }) => shift?.(settingsOf(obj)) ?? [])
+    // The legend needs the largest shift: up to there, the crosshair can reach values in future slots.
     if (mainSeries.length > 0 && shifts.length > 0) data.shift = Math.max(...shifts)
     return data
   }
@@ -191,8 +197,10 @@ export function indicator<Settings extends object, Name extends string>(
     const hasEmptySeries = names.length === 0 || filledNames.length < names.length
     // Only a new bar can give an empty series its first value. That value needs a full calculation.
     if (isNewBar && hasEmptySeries) return false
+    // Still too few bars: there is nothing to update.
     if (filledNames.length === 0) return true
 
+    // The results don't contain a new bar yet. Then their first value is that of the bar before it.
     const previousValues = numbersAt(isNewBar ? 0 : 1, data, filledNames)
     if (!previousValues) return false
 
@@ -222,6 +230,7 @@ export function indicator<Settings extends object, Name extends string>(
       const settings = settingsOf<Settings>(obj)
       const { begin, bars: loadedBars } = barsToCompute(obj, firstIndex, canvasWidth)
       const loadedEnd = begin + loadedBars.length
+      // Can be greater than `loadedEnd`, to complete the period of the oldest bar.
       const computableEnd = definition.computableEnd?.(loadedEnd, settings, panel, obj) ?? loadedEnd
       const bars = getElementsFrom(panel.name, begin, computableEnd)
       const series = definition.compute(bars, settings, undefined, panel, obj)
@@ -232,8 +241,10 @@ export function indicator<Settings extends object, Name extends string>(
       const [mainSeries] = Object.keys(series)
       if (mainSeries !== 'array' && 'period' in settings) obj.dataKey = mainSeries
 
+      // `end` includes bars with missing values. Otherwise, everything would be computed again at each update.
       const missingCount = Math.max(loadedEnd - computableEnd, 0)
       const data = createData(obj, series, { begin, end: Math.max(loadedEnd, computableEnd), missingCount })
+      // No bar has the index NaN, so these entries show "N/A".
       const valueEntries = definition.startsWithNA ? legendEntries(resultsOf(obj, data), Number.NaN, Number.NaN) : []
       data._top_left_TextArr = [{ text: initialTitle(settings, obj), color: '' }, ...valueEntries]
       indexDataMap[obj.name] = data
@@ -247,7 +258,8 @@ export function indicator<Settings extends object, Name extends string>(
 
       const isNewBar = changeType === indexNewDataType.ADD
       if (data.begin) {
-        // Results that don't include the newest bar keep their values. A new bar only moves them into the past.
+        // The results don't include the newest bar, whose index is 0, so their values stay. A new bar only moves them
+        // into the past.
         if (isNewBar) {
           shiftByOneBar(data)
           data.begin += 1
@@ -258,6 +270,7 @@ export function indicator<Settings extends object, Name extends string>(
       const panel = webChart_GetPanelParamByName(obj.belong)
       if (!panel) return
       const isUpdated = updateNewestValues(obj, panel, data, isNewBar)
+      // `true` computes everything again, although the results still cover the view.
       if (!isUpdated) webChart_CalcIndexData(obj, panel, true)
     },
 
@@ -270,6 +283,7 @@ export function indicator<Settings extends object, Name extends string>(
       const range = emptyRange()
       for (const plot of filledPlots) plot.widen(range, view)
       const yAxisPanel = initYAxis(obj, panel, range.max, range.min, definition.scaleStartsAtZero)
+      // A hidden indicator still fits the price scale to its values.
       if (definition.isHidden?.(obj)) return
 
       if (yAxisPanel) for (const plot of filledPlots) plot.paint(ctx, view, yAxisPanel)
@@ -290,6 +304,7 @@ export function indicator<Settings extends object, Name extends string>(
 
     calcCurrentMouseItem(obj, barIndex, crosshairSlot) {
       const data = indexDataMap[obj.name]
+      // `createData` returns no `begin` if the legend must keep only its title.
       const isTitleOnly = definition.hidesMissingValues && data?.begin === undefined
       if (!data || isTitleOnly) return
 

@@ -37,6 +37,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
   /** Returns at least all visible values and an older one, so that the line continues to the edge of the panel. */
   function visibleValues(view: View) {
     const { data, firstIndex, lastIndex } = view
+    // A shifted line shows values of bars on one side of the view. For simplicity, the range grows on both sides.
     const maxOffset = Math.abs(shiftOf(view))
     return valuesInRange({ data, firstIndex: firstIndex - maxOffset, lastIndex: lastIndex + maxOffset + 1 }, seriesName)
   }
@@ -64,7 +65,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
 
     hitShapes(view, yAxisPanel) {
       const { data, panel, firstIndex, lastIndex } = view
-      // The value of a bar is painted `offset` slots further to the right.
+      // The value of a bar is painted `offset` slots further to the right. Indexes increase to the left.
       const offset = shiftOf(view)
       const bars = barsInRange({ data, firstIndex: firstIndex + offset, lastIndex: lastIndex + offset }, seriesName)
       const positions = bars.map(({ x, y }) => positionOf({ x: x - offset, y }, panel, yAxisPanel))
@@ -73,6 +74,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
 
     legend(results, barIndex, crosshairSlot) {
       const { obj, data, styles } = results
+      // Only a line that can be shifted has values in future slots.
       const valueIndex = shift ? crosshairSlot + shiftOf(results) : barIndex
       const value = valueAtBar(data, seriesName, valueIndex)
       const isMissing = value === undefined || missingIf?.(value, valueIndex, results)

@@ -6,6 +6,7 @@ function moneyFlow({ h, l, c, v }: KLinePoint): number {
   if (h === l) return 0
   const aboveLow = c - l
   const belowHigh = h - c
+  // From `-v` for a close at the low to `v` for a close at the high.
   return ((aboveLow - belowHigh) / (h - l)) * v
 }
 
@@ -19,6 +20,7 @@ export function accumulationDistribution(bars: readonly KLinePoint[], sumBeforeN
     return recursiveSeries(bars.length, (k, previousSum = 0) => flows[k] + previousSum)
   }
 
+  // From the newest bar back: each older sum is the next newer one without the flow of that newer bar.
   const sums = [sumBeforeNewest + flows[0]]
   for (let k = 1; k < bars.length; k++) sums.push(sums[k - 1] - flows[k - 1])
   return sums

@@ -88,6 +88,7 @@ export function drawLineByPriceArr(
   values.forEach((value, k) => {
     if (value === null) return
     const slot = beginIndex + k - shiftInSlots
+    // A missing value (undefined or NaN) has a position, but the line skips it.
     const position = { x: zeroX - slot * panel.wItem, y: zeroY + Number(value) * pixelsPerUnit }
     positions.push(position)
     if (!Number.isFinite(position.y)) return

@@ -41,6 +41,7 @@ export function valuesInRange<Value = number>(
   seriesName: string,
 ): { beginIndex: number; values: Value[] } {
   const { begin = 0, [seriesName]: series = [] } = data
+  // Limited to `begin`, because `slice` would count a negative position from the end of the series.
   const beginIndex = Math.max(firstIndex, begin)
   const endIndex = Math.max(lastIndex + 1, begin)
   return { beginIndex, values: series.slice(beginIndex - begin, endIndex - begin) }
@@ -66,6 +67,7 @@ export const positionOf = ({ x, y }: IndexBar, panel: _PanelParam, yAxisPanel: _
 
 /** Returns the straight lines from each position to the next, for hit tests. */
 export const segmentsBetween = (positions: readonly Point[]): [Point, Point][] =>
+  // Without the first position, `k` is the index of the position before `position`.
   positions.slice(1).map((position, k) => [positions[k], position])
 
 /** Whether a point of the panel hits an indicator. The shapes are in panel pixels, and cached until the view changes. */

@@ -25,6 +25,7 @@ export function nextVwapStep(bar: KLinePoint, applyTo: number, previous = initia
   const totalVolume = previous.totalVolume + volume
   const vwap = previous.vwap + (price - previous.vwap) * (volume / totalVolume)
   const count = previous.count + 1
+  // The new mean and variance follow from the previous ones, without the values at earlier bars.
   const distance = vwap - previous.meanVwap
   const variance = (previous.count / count) * (previous.deviation ** 2 + distance ** 2 / count)
   return { vwap, totalVolume, count, meanVwap: previous.meanVwap + distance / count, deviation: Math.sqrt(variance) }

@@ -90,6 +90,7 @@ class SwingSearch {
       this.nextPosition++
       this.addCandidate(this.highs, bars[i].h, windowHighs[i])
       this.addCandidate(this.lows, bars[i].l, windowLows[i])
+      // The next bar can only remove prices of the `backstep` bars before it, so an older one is final.
       if (this.highs.unconfirmedPrices.length > (backstep || 0)) this.confirmOldestBar()
     }
     return this
@@ -97,9 +98,9 @@ class SwingSearch {
 
   /** Adds the high or low of the next bar, if it is a new extreme of its window. Otherwise adds 0. */
   private addCandidate(candidates: Candidates, price: number, windowExtreme: number): void {
-    const { direction, lastExtreme, unconfirmedPrices } = candidates
+    const { direction, lastExtreme: previousExtreme, unconfirmedPrices } = candidates
     candidates.lastExtreme = windowExtreme
-    const isNewExtreme = windowExtreme !== lastExtreme
+    const isNewExtreme = windowExtreme !== previousExtreme
     const isFarFromExtreme = direction * (windowExtreme - price) > this.options.maxDistance
     if (!isNewExtreme || isFarFromExtreme) {
       unconfirmedPrices.unshift(0)
@@ -110,6 +111,7 @@ class SwingSearch {
       const isWeaker = direction * (windowExtreme - unconfirmedPrices[k]) > 0
       if (isWeaker) unconfirmedPrices[k] = 0
     }
+    // A price that is only near the extreme removes weaker ones, too, but can't be a swing.
     unconfirmedPrices.unshift(price === windowExtreme ? price : 0)
   }
 
@@ -128,7 +130,7 @@ class SwingSearch {
     if (high && low && lastSwing) return
 
     const swing = low ? { position, value: low, isLow: true } : { position, value: Number(high), isLow: false }
-    if (lastSwing?.isLow !== swing.isLow) {
+    if (!lastSwing || lastSwing.isLow !== swing.isLow) {
       swings.push(swing)
       return
     }
@@ -168,6 +170,7 @@ function toZigZagPoints(
   const bars = barsOfPanel(panel)
   const points: ZigZagPoint[] = []
   for (let k = swings.length - 1; k >= 0 && points.length < maxSwings; k--) {
+    // `position` counts from the oldest bar, a bar index from the newest one.
     const x = beginIndex + barCount - 1 - swings[k].position
     points.push({ x, value: swings[k].value, s: bars[x]?.t })
   }
@@ -220,6 +223,7 @@ class LiveSearch {
   /** Returns the swings of the newest `barCount` bars. */
   update(bars: readonly KLinePoint[], barCount: number): readonly Swing[] {
     const { closedBarSearch, depth } = this
+    // Bars that have closed since the last update. `add` also needs the `depth - 1` bars before them.
     const newlyClosedCount = barCount - 1 - closedBarSearch.nextPosition
     if (newlyClosedCount > 0) closedBarSearch.add(bars.slice(1, newlyClosedCount + depth))
 
@@ -229,6 +233,7 @@ class LiveSearch {
     const isCurrent = latest?.nextPosition === nextPosition && latest.h === h && latest.l === l
     if (isCurrent) return latest.swings
 
+    // Only a copy searches the newest bar, because its prices still change.
     const swings = closedBarSearch.copy().add(bars.slice(0, depth)).confirmAll()
     this.latest = { nextPosition, h, l, swings }
     return swings
@@ -247,7 +252,9 @@ function getLiveSearch(bars: readonly KLinePoint[], barCount: number, options: S
   const oldestTime = bars[barCount - 1].t
   const key = [...Object.values(options), oldestTime, seriesVersion(bars)].join()
   const searches = liveSearches.get(bars) ?? []
+  // A search can't go back, so one that has already searched the newest of these bars is of no use.
   const cached = searches.find((search) => search.key === key && search.closedBarSearch.nextPosition < barCount)
+  // Already the first of the list, so the order stays.
   if (cached && cached === searches[0]) return cached
 
   const search = cached ?? new LiveSearch(key, options.depth, new SwingSearch(options))
