@@ -61,6 +61,10 @@ const minute = 60_000
  */
 const retryDelay = 1000
 
+/**
+ * Returns the settings. An unknown anchor is replaced by the day. `length` is the number of newest bars among which the
+ * anchors 10 to 12 are searched.
+ */
 const optionsOf = ({ strandOption: { timeType, length = 20 } }: DrawObj) => ({
   timeType: timeType in timeTypeList ? Number(timeType) : 2,
   length: Number(length),
@@ -116,6 +120,7 @@ function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefi
   const endTime = panel.isReplay ? newestBar.te : Math.max(newestBar.te, events.lastTime)
   if (timeType in calendarIntervals) return getVolumeTimeArr(panel.name, timeType, endTime)
 
+  // Earnings, dividends and splits.
   const isEvent = timeType === 7 || timeType === 8 || timeType === 9
   const startTime = isEvent ? events[timeType]?.time : anchorBarTime(obj, panel)
   // An event whose time is missing or 0 has never taken place.
@@ -131,6 +136,7 @@ function highLowInRange(obj: DrawObj, panel: _PanelParam, { startTime, endTime }
   if (startTime >= newestBar.te) return undefined
   const lastTime = Math.min(endTime, newestBar.te) - 1
   const highLow = getHighLow(obj, panel, { startTime, endTime: lastTime, forceDraw: true })
+  // `state` is false if the range isn't on the time axis.
   return 'high' in highLow && highLow.state ? highLow : undefined
 }
 
@@ -155,6 +161,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   }
 
   const key = [settingsKey(obj), range.startTime].join()
+  // The end of `range` replaces that of `highLow`, which is at most the end of the newest bar.
   const newProfile = { ...highLow, ...range, key }
   const storedProfile = rangeProfileOf(obj)
   if (storedProfile?.key === key) {
@@ -178,6 +185,8 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
     name: 'aavp',
     startTime: Math.floor(startTime / 1000),
     endTime: Math.ceil(endTime / 1000),
+    // The service then also counts later trades, so each refresh can send the same `endTime`. A replay must not show
+    // these trades.
     setTime: !panelParam.isReplay,
   }
   clearInterval(requestTimer[name])
@@ -185,6 +194,7 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
   requestRows(obj, panelParam, params)
 }
 
+/** Requests the rows if the profile is marked for a request. A complete response clears this mark. */
 function requestRows(obj: DrawObj, panelParam: _PanelParam, params: RangeRequest['params']): void {
   const drawObj = currentObjectOf(obj)
   if (!isIndexNeedDraw(drawObj, panelParam)) {
@@ -235,6 +245,7 @@ async function requestEventTimes(obj: DrawObj, panel: _PanelParam): Promise<void
     data.isWaiting = false
     void initProfile(currentObjectOf(obj))
   }
+  // `request` is undefined if the page hasn't sent one, because that of another indicator is pending.
   data.timer = setTimeout(retry, request ? minute : retryDelay)
 }
 
@@ -246,6 +257,7 @@ export const index_profiles_aavp: IndexModule = {
     const panel = webChart_GetPanelParamByName(obj.belong)
     if (!panel || !profile?.price) return
 
+    // A new calendar period has begun.
     if (tick.t > (profile.nextBeginTime ?? Number.POSITIVE_INFINITY)) {
       deleteObjectData(obj)
       void initProfile(obj)

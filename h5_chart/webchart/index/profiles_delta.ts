@@ -46,6 +46,7 @@ function paintCandles(
 ): void {
   const style = obj.strandOption
   const isCumulative = isCumulativeDelta(obj)
+  // Without accumulation, a candle is falling if more was sold than bought.
   const isFalling = ({ bar }: DeltaCandle) => bar.c < (isCumulative ? bar.o : 0)
   const fallingColours = { body: style.bodyColorFail, wick: style.lineColorFail, border: style.borderColorFail }
   const risingColours = { body: style.bodyColorRice, wick: style.lineColorRice, border: style.borderColorRice }
@@ -87,6 +88,7 @@ export const index_profiles_delta: IndexModule = {
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
+    // `firstIndex` is negative if future slots are visible.
     const newestIndex = Math.max(firstIndex, 0)
     const visibleDeltas = getDeltaBars(obj).slice(newestIndex, lastIndex + 1)
     if (visibleDeltas.length === 0) return
@@ -113,11 +115,11 @@ export const index_profiles_delta: IndexModule = {
   calcCurrentMouseItem(obj, index) {
     const bar = getDeltaBars(obj)[index]
     if (!isLoadedDelta(bar)) return
-    const isLarge = bar.h > largeVolume
+    const mayAbbreviate = bar.h > largeVolume
     const values = (['o', 'h', 'l', 'c'] as const).map((name) => {
       const value = bar[name]
       const sign = value < 0 ? '-' : ''
-      const text = sign + transFormNum(Math.abs(value), isLarge)
+      const text = sign + transFormNum(Math.abs(value), mayAbbreviate)
       return { text, color: deltaColour(value, obj), typeLabel: legendLabels[name] }
     })
     indexDataMap[obj.name]._top_left_TextArr = [titleOf(obj), ...values]

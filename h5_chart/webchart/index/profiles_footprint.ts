@@ -105,6 +105,7 @@ function getTickLength(panel: _PanelParam, bars: readonly KLinePoint[], options:
   const pointSize = pointSizeOf(panel)
   if (options.lineType === 'Manual') return manualRowHeight(options.tick, pointSize, bars)
 
+  // The newest bar is still open, so the average of the bar before it counts. The averages are sorted oldest first.
   const barCount = Number(options.ATRLength)
   const averageRange = calculateATR(bars.slice(0, barCount + 2), barCount).ExtATRBuffer.at(-2)
   // A row is at least as high as the smallest price step, because there are no prices in between.
@@ -144,6 +145,7 @@ function calc(obj: FootprintObject): void {
 
   const settings = getOrCreateSettings(panel)
   const data = getOrCreateData(panel, series, settings)
+  // `high` is the row height.
   data.high ??= getTickLength(panel, series, settings)
   if (!data.high) return
 
@@ -202,6 +204,7 @@ function calcNewData(obj: FootprintObject, changeType: IndexNewDataType, { point
     data.points.unshift(createFootprintBar(bars[0], point.c, data.high))
     data.end = data.points.length
   }
+  // Bars are newest first.
   const previousClose = bars[1]?.c ?? point.c
   addTickToFootprint(data.points[0], point, previousClose, data.high)
 }

@@ -22,7 +22,10 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
 import { getOrCreateProfile, paintProfiles, requestDueRanges, writePeriodicLegend } from './shared/rangeLists'
 
-/** Names of the period units, by `periodType`. */
+/**
+ * Names of the period units, by `periodType`. Whatever the unit, a period has `periodLength` bars of the chart. The
+ * unit only appears in the legend, must be at least as long as a bar, and is used to count the older bars of the year.
+ */
 const periodTypes: Record<number, string> = { [-2]: 'Bar', 0: 'Minute', 1: 'Hour', 2: 'Day', 3: 'Week', 4: 'Month' }
 
 function optionsOf({ strandOption }: DrawObj) {
@@ -55,6 +58,7 @@ function settingsKey(obj: DrawObj, panel: _PanelParam): string {
 function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: PeriodicProfile) {
   const bars = barsOfPanel(panel)
   if (bars.length === 0 || olderBars?.endTime !== bars[bars.length - 1].t) return undefined
+  // `getStartOf` returns the last ms of the year here.
   const nextYearStart = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
   return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, nextYearStart)
 }
@@ -76,6 +80,7 @@ async function countBarsSinceYearStart(obj: DrawObj, panel: _PanelParam, oldestT
     periodNum,
     symbolId: panel.stock?.symbolId ?? '',
   })
+  // The response also counts the oldest loaded bar itself.
   return Math.max((response?.count ?? 1) - 1, 0)
 }
 
@@ -170,6 +175,7 @@ export const index_profiles_pvp: IndexModule = {
     } else {
       // A period without rows may have been requested before anything was traded in it, so it's requested again.
       currentPeriod.isNeedRequest = true
+      // Includes the newest bar, even if `addNewestBar` couldn't assign it to a period yet.
       if (currentPeriod.price?.length) currentPeriod.te = barsOfPanel(panel)[0].te
       addTickToRows(currentPeriod, currentPeriod.priceOffset ?? 0, point)
     }
@@ -182,6 +188,7 @@ export const index_profiles_pvp: IndexModule = {
     const hasNewSettings = periodicProfileOf(obj)?.key !== settingsKey(obj, panel)
     if (hasNewSettings && isPeriodAllowed(obj, panel)) updateProfile(obj, panel)
 
+    // With a fixed row height, the highest row may end above the highest price.
     const hasFixedRowHeight = rowLayoutOf(obj).setType === 1
     const topOfRows = ({ price = [], priceOffset = 0 }: ProfileRangeItem) => price[price.length - 1] + priceOffset
     paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {

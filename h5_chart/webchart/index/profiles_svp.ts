@@ -41,6 +41,8 @@ const atrLength = 14
  * true range, but at least one point.
  */
 function fineRowHeightInPoints(panel: _PanelParam): number {
+  // The true range of a bar also needs the bar before it. The newest bar is still open, so the average of the bar
+  // before it counts, which is the second-last one: the averages are sorted oldest first.
   const bars = barsOfPanel(panel).slice(0, atrLength + 2)
   const averageRange = calculateATR(bars, atrLength).ExtATRBuffer.at(-2) ?? 0
   const rowHeight = averageRange * 0.01
@@ -63,8 +65,9 @@ function settingsKey(obj: DrawObj, panel: _PanelParam): string {
 /** Returns the number or the height of the rows to request. */
 function requestedRowsOf(obj: DrawObj): RowLayout {
   if (!kindOf(obj).hasFineRows) return { ...rowLayoutOf(obj), name: 'pvp' }
-  const rowHeight = periodicProfileOf(obj)?.lastRowCount ?? 1
-  return { setType: 1, setSize: rowHeight, name: 'pvp hd' }
+  // Despite its name, `lastRowCount` is the row height in points.
+  const heightInPoints = periodicProfileOf(obj)?.lastRowCount ?? 1
+  return { setType: 1, setSize: heightInPoints, name: 'pvp hd' }
 }
 
 function requestDueSessions(obj: DrawObj, panel: _PanelParam): void {
@@ -74,8 +77,7 @@ function requestDueSessions(obj: DrawObj, panel: _PanelParam): void {
 
 /** Writes the title into the legend, with the volume at the crosshair, or with the reason why there is no profile. */
 function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
-  const { title } = kindOf(obj)
-  writePeriodicLegend(obj, title, { isAllowed: isPeriodAllowed(obj, panel), time, price })
+  writePeriodicLegend(obj, kindOf(obj).title, { isAllowed: isPeriodAllowed(obj, panel), time, price })
 }
 
 function updateProfile(obj: DrawObj, panel: _PanelParam): void {
@@ -92,15 +94,19 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
 }
 
-/** Adds a tick to the current session. If the session has just begun, first adds it to `sessions`. */
+/**
+ * Adds a tick to the current session. If the session has just begun, first adds it to `sessions`, which are sorted
+ * newest first. `session.te` is the end of the newest bar, or that of the session if it is earlier.
+ */
 function addTickToSessions(sessions: ProfileRangeItem[], session: ProfileRangeItem, tick: LiveTick): void {
   const newestSession = sessions[0]
   if (newestSession?.t === session.t) {
     // A session without rows may have been requested before anything was traded in it, so it's requested again.
-    Object.assign(newestSession, session)
+    Object.assign(newestSession, { te: session.te, isNeedRequest: true })
     addTickToRows(newestSession, newestSession.priceOffset ?? 0, tick)
   } else if (!newestSession || newestSession.t < session.t) {
     const sessionWithRows = sessions.find(({ price }) => price?.length)
+    // Without rows in any session, the row height is unknown, and the first response brings the rows.
     if (sessionWithRows) addFirstRow(session, sessionWithRows, tick)
     sessions.unshift(session)
   }

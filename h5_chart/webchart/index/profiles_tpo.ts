@@ -45,6 +45,7 @@ export const index_profiles_tpo: IndexModule = {
       destroyed: deleteMarketProfile,
     }
 
+    // If only the chart's period is too long, the profile stays as it was.
     if (!errorKey) updateRanges(obj, settings, panel)
     else if (errorKey === 'chart.TPOCalcFailed') deleteMarketProfile(obj)
     requestRanges(obj, panel)
@@ -61,6 +62,7 @@ export const index_profiles_tpo: IndexModule = {
       updateRanges(obj, obj.strandOption as MarketSettings, panel)
     }
     const shouldRequest = hasEnded || panel.isReplay || (await shouldRequestThisMinute(obj))
+    // The indicator may have been deleted while `shouldRequestThisMinute` was waiting.
     if (shouldRequest && indexDataMap[obj.name]) requestRanges(obj, panel)
   },
 

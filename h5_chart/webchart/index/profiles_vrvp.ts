@@ -25,6 +25,7 @@ import { paintRangeProfile } from './shared/rangeProfiles'
  */
 const requestDelay = 350
 
+/** Bars are newest first, so `firstIdx` is the newest visible bar, and `lastIdx` the oldest one. */
 function getVisibleTimeRange(panel: _PanelParam) {
   const bars = barsOfPanel(panel)
   const firstIdx = Math.max(panel.first_element_idx, 0)
@@ -44,6 +45,7 @@ function rangeWithExtremes(panel: _PanelParam) {
 function profileKey(obj: DrawObj, panel: _PanelParam): string {
   const { setType, setSize } = rowLayoutOf(obj)
   const { firstIdx, lastIdx, startTime, endTime } = getVisibleTimeRange(panel)
+  // Index 0 is the newest bar.
   const rangeKey = firstIdx > 0 ? [startTime, endTime] : ['newest', lastIdx]
   return [setType, setSize, ...rangeKey].join()
 }
@@ -65,6 +67,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   minuteTimer.scheduleAtMinute02(requestRows, obj, panel)
 }
 
+/** Requests the rows if the profile is marked for a request. A complete response clears this mark. */
 function requestRows(obj: DrawObj, panelParam: _PanelParam): void {
   const drawObj = currentObjectOf(obj)
   const profile = rangeProfileOf(obj)
@@ -117,6 +120,7 @@ export const index_profiles_vrvp: IndexModule = {
   calcNewData(obj, _changeType, { point }) {
     const profile = rangeProfileOf(obj)
     const panel = webChart_GetPanelParamByName(obj.belong)
+    // Ticks only belong to the profile if its range ends with the newest bar.
     if (!panel || !profile?.price || profile.firstIdx !== 0) return
     addTickToRows(profile, profile.step ?? 0, point)
     // In a replay, the next bar may follow within a second, so the request can't wait for the next minute.

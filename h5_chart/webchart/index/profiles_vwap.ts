@@ -72,6 +72,7 @@ const shiftOf = ({ strandOption }: DrawObj): number => Math.trunc(Number(strandO
 function priceAt({ obj, data }: Results, k: number, bandOffset: number): number {
   const { computedType, sdMultiple = 1 } = obj.strandOption
   const average = data.baseArray[k]
+  // One percent of the average, or a multiple of the standard deviation.
   const bandUnit = computedType === percentageType ? average / 100 : sdMultiple * data.deviation[k]
   return average + bandOffset * bandUnit
 }
@@ -88,6 +89,8 @@ function visibleLines(obj: DrawObj): Line[] {
  * the lines reach the edges of the panel.
  */
 function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View) {
+  // Entry k of the results belongs to the bar `begin` + k, and is painted in the slot `begin` + k - shift. Slots are
+  // counted from the newest bar to older ones. The offset converts a slot to an entry.
   const offset = shiftOf(obj) - (data.begin ?? 0)
   return { from: Math.max(firstIndex + offset - 1, 0), to: Math.min(lastIndex + offset + 2, data.baseArray.length) }
 }
@@ -111,6 +114,7 @@ function locateBand({ lines, fill }: Band, view: View, yAxisPanel: _PanelParam) 
   const neededLines = lines.filter(({ style }) => style.show || isFilled)
   return {
     lines: neededLines.map(({ style, bandOffset }) => ({ style, points: linePoints(view, yAxisPanel, bandOffset) })),
+    // With an opacity of 30 %.
     fillColour: isFilled ? getFillColorByLineColor(fill?.lineColor, 30) : undefined,
   }
 }
@@ -127,6 +131,7 @@ const plot: Plot<'baseArray'> = {
   series: 'baseArray',
 
   widen(range, view) {
+    // Hidden bands count, too, so the price scale doesn't change when they are shown.
     const bandLines = bandsOf(view.obj, true).flatMap(({ lines }) => lines)
     const bandOffsets = [0, ...bandLines.map(({ bandOffset }) => bandOffset)]
     const { from, to } = visibleIndexRange(view)
@@ -146,6 +151,7 @@ const plot: Plot<'baseArray'> = {
     paintAverage(ctx, view, yAxisPanel)
 
     const handleInterval = slotsBetweenHandles(panel)
+    // Includes the hidden lines of a filled band.
     const bandPoints = bandLines.flatMap(({ points }) => points)
     const handles = bandPoints.filter(({ slot }) => slot % handleInterval === 0)
     paintHandles(ctx, obj, handles)
@@ -178,11 +184,13 @@ function stepOf({ baseArray: vwap, totalVolume, count, meanVwap, deviation }: Re
 const average = indicator({
   compute(bars, _settings: object, previous, panel, { strandOption: { periodMode, applyTo } }) {
     const periodIndexes = findPeriodIndexes(bars, periodMode, panel)
-    // If a bar is at least as long as a period, there are no indexes, and each bar starts a new average.
+    // Bar k + 1 is the one before bar k. If a bar is at least as long as a period, there are no indexes, and each bar
+    // starts a new average.
     const startsPeriod = (k: number) => periodIndexes.length === 0 || periodIndexes[k] !== periodIndexes[k + 1]
+    // In a live update, `previous` has the values of the bar before the newest one, which is all that the newest bar
+    // needs. Otherwise, all bars are computed, from the oldest one to the newest.
     let step: VwapStep | undefined = previous && stepOf(previous)
     const steps: VwapStep[] = []
-    // With `previous`, only the newest bar has to be computed.
     for (let k = previous ? 0 : bars.length - 1; k >= 0; k--) {
       step = nextVwapStep(bars[k], applyTo, startsPeriod(k) ? undefined : step)
       steps.push(step)
@@ -199,6 +207,7 @@ const average = indicator({
   computableEnd: (end, _settings, panel, { strandOption }) =>
     endIndexOfCompletePeriods(end, strandOption.periodMode, panel),
   inputs: ['periodMode', 'applyTo'],
+  // The bar before the newest one is only needed to see whether a new period has started.
   barsPerUpdate: () => 2,
   title: (_settings, { strandOption }) => strandOption.topLeftTitle,
   plots: [plot],

@@ -38,6 +38,8 @@ export interface HighLow extends BarSpan {
  * only binary searches.
  */
 export function findBarSpan(panel: _PanelParam, { startTime, endTime, exceptEnd = false }: TimeSpan): BarSpan {
+  // NaN if the time axis doesn't reach that far. Indexes count back from the newest bar. In the future, they are
+  // negative.
   const findBarIndex = (time: number) => Number(webChart_getXInPanelByTimeStamp(time, panel, true))
   const startIndex = findBarIndex(startTime)
   const bar = getElement(startIndex, panel)
@@ -86,6 +88,7 @@ export function getHighLow(
 
   const { startXIdx, endXIdx } = findBarSpan(panelParam, timeSpan)
   const { high, low } = findHighAndLow(bars, endXIdx, startXIdx)
+  // The index of the start needs no check: a range that starts beyond the time axis also ends there.
   const state = Number.isFinite(endXIdx) && Number.isFinite(startTime)
   return { state, high, low, startXIdx, endXIdx, startTime, endTime }
 }

@@ -11,6 +11,7 @@ export function getStartOf(timestamp: number, intervalCode: number, panelName: s
   const interval = calendarIntervals[intervalCode]
   if (!interval) throw new Error(`No calendar period has the code ${intervalCode}.`)
   const zone = getTimeZoneByPanelName(timestamp, panelName)
+  // `end` is already the start of the next period.
   const [{ start, end }] = getTimeRangesBetween(zone, timestamp, timestamp, interval)
   return changeTimeBySpecialTimeZone(isEnd ? end - 1 : start, panelName, zone)
 }

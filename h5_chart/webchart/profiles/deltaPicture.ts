@@ -49,6 +49,7 @@ export function paintDeltaCandles(
     const top = Math.min(openY, closeY)
     const bottom = Math.max(openY, closeY)
 
+    // A line with a width of 1 px is only sharp if its centre is between two pixel borders.
     const wickX = centreX - 0.5
     wicks.moveTo(wickX, getYaxisValue(bar.h, yAxisPanel))
     wicks.lineTo(wickX, top)
@@ -57,6 +58,7 @@ export function paintDeltaCandles(
 
     const left = wickX - width / 2
     const height = Math.max(bottom - top, 1)
+    // If a candle is 1 px wide, or opens and closes in the same row of pixels, its border covers the whole body.
     const hasBody = width > 1 && Math.trunc(top) !== Math.trunc(bottom)
     if (hasBody) bodies.rect(left, Math.trunc(top), width, height)
     borders.rect(left, Math.trunc(top), width, height)

@@ -59,6 +59,7 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
   }
 
   const isComplete = hasNewestBar && hasOldestBar
+  // Nothing has changed, and the next refresh is already scheduled.
   if (isComplete && existingProfile.minuteTimer?.timer) return
   // Drops the oldest slot, so that its bar is requested again: the bar may have been incomplete at the end of a batch.
   if (!hasOldestBar) existingProfile.timeRanges.pop()
@@ -68,7 +69,10 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
   scheduleRequests(existingProfile, obj, panel, hasNewestBar ? postTypes.older : postTypes.newer)
 }
 
-/** Gives a profile one entry for each bar. The entries of new bars are still without values. */
+/**
+ * Gives each list of a profile one entry for every bar. The entries of new bars are still without values. A bar has the
+ * same index in all lists.
+ */
 function alignWithBars(profile: DeltaProfile, bars: readonly KLinePoint[]): void {
   const { timeRanges, deltaMap, cvdMap } = profile
   const indexByTime = new Map(timeRanges.map(({ t }, index) => [t, index]))
@@ -106,6 +110,7 @@ function requestVolumeDeltas(drawObj: DrawObj, panelParam: _PanelParam, call: { 
   const { anchorPeriod } = drawObj.strandOption
   const { type, n } = getPeriodDate(period)
   const barParams = { period: type, periodNum: n, insidePeriod: period, anchorPeriod, timeRanges }
+  // `flag` selects the data: 1 for the delta of each bar, 3 for the cumulative delta.
   const params = isCumulativeDelta(drawObj)
     ? { ...barParams, flag: 3, postType: call.postType, ...createAnchorPeriodParams(period, anchorPeriod) }
     : { ...barParams, flag: 1, postType: call.postType }
@@ -119,6 +124,7 @@ function requestVolumeDeltas(drawObj: DrawObj, panelParam: _PanelParam, call: { 
 function createAnchorPeriodParams(periodCode: string, anchorCode: string) {
   const chartPeriod = getPeriodDate(periodCode)
   const anchorPeriod = getPeriodDate(anchorCode)
+  // `v` is the length in ms. If the anchor period isn't longer than a bar, each bar begins a new cumulative delta.
   return anchorPeriod.v > chartPeriod.v
     ? { outsidePeriod: anchorPeriod.type, outsidePeriodNum: anchorPeriod.n }
     : { outsidePeriod: chartPeriod.type, outsidePeriodNum: 1 }
@@ -150,6 +156,7 @@ export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tic
 
   const isFirstOfPeriod = !previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)
   if (isFirstOfPeriod) {
+    // The sum begins with the delta of this bar.
     cvdMap[0] = { ...deltaMap[0] }
   } else {
     if (beginsWithTick) setInitialPrices(cvdMap[0], cvdMap[1]?.c)
@@ -162,6 +169,7 @@ function setInitialPrices(bar: DeltaBar, value: number | undefined): void {
 }
 
 function addToClose(bar: DeltaBar, change: number): void {
+  // The values of this bar haven't arrived yet.
   if (bar.c === undefined) return
   bar.c = DecimalAdd(bar.c, change)
   bar.h = Math.max(bar.h ?? bar.c, bar.c)
@@ -171,7 +179,9 @@ function addToClose(bar: DeltaBar, change: number): void {
 /** Returns the start of the anchor period that contains a time: a minute, hour, day, week or month. */
 function getAnchorPeriodStart({ belong = '', strandOption }: DrawObj, time: number): number {
   const { type, v: periodMs } = getPeriodDate(strandOption.anchorPeriod)
+  // From the day on, the codes of period units are also those of calendar periods.
   if (type >= peiodUnitType.day) return getStartOf(time, type, belong)
+  // Shorter periods begin at multiples of their length in local time.
   const offset = zoneOffset(getTimeZoneByPanelName(time, belong), time)
   return Math.floor((time + offset) / periodMs) * periodMs - offset
 }

@@ -68,6 +68,7 @@ export function drawTotals(
   const isTwoColumns = options.type === footprintLayout.SELL_AND_BUY
   if (isTwoColumns && cellNumbers.areVisible) drawVolumeSums(ctx, bars, options, metrics, cellNumbers)
   setContext(ctx, { font: getFont(smallFontSize, 'bold') })
+  // Every table has a line that is at least as long as this one.
   const minTableWidth = textWidth(ctx, 'Delta 0')
   if (!options.showBoard || metrics.right - metrics.left < minTableWidth) return
   for (const placedBar of bars) {
@@ -76,6 +77,7 @@ export function drawTotals(
       drawTable(ctx, createSmallTable(placedBar, metrics, cellNumbers.fontSize, lines), options)
       continue
     }
+    // `drawTable` paints nothing if the texts of the full table don't fit. The small one then replaces it.
     const hasFullTable =
       cellNumbers.areVisible && drawTable(ctx, createFullTable(placedBar, metrics, cellNumbers, lines), options)
     if (!hasFullTable) drawTable(ctx, createSmallTable(placedBar, metrics, 0, lines), options)
@@ -90,12 +92,14 @@ function drawVolumeSums(
   { fontSize, digits }: CellNumbers,
 ): void {
   const [sellLeft, buyLeft] = columnLefts
+  // The left edges of the columns are relative to the centre of the bar.
   const drawSum = (volume: number, columnLeft: number, { centreX, bottomY }: PlacedBar) => {
     const x = centreX + columnLeft + columnWidth / 2
     const y = bottomY + 2 * gap + fontSize / 2
     ctx.fillText(transFormNum(volume, true, { digits }), x, y)
   }
 
+  // Texts have the second of the four shades.
   setContext(ctx, { font: getFont(fontSize), textAlign: 'center', textBaseline: 'middle', fillStyle: sellBgs[1] })
   for (const placedBar of bars) drawSum(placedBar.bar.outV ?? 0, sellLeft, placedBar)
   setContext(ctx, { fillStyle: buyBgs[1] })
@@ -122,7 +126,8 @@ function deltaColor(delta: number, { pointColor }: FootprintOptions): string {
 
 /**
  * Returns a table with only the delta and the total volume. Used if the footprint has two columns, whose sums are
- * painted above the table, or if the full table doesn't fit.
+ * painted above the table, or if the full table doesn't fit. `sumsHeight` is the height of these sums, or 0 without
+ * them.
  */
 function createSmallTable(
   { centreX, bottomY }: PlacedBar,
@@ -134,9 +139,11 @@ function createSmallTable(
     x: centreX + left,
     y: bottomY + 4 * gap + sumsHeight,
     width: right - left,
+    // Two lines, with 2 gaps between them, and 3 gaps above and below.
     height: 2 * smallFontSize + 8 * gap,
     fontSize: smallFontSize,
     lines: lines.slice(0, 2),
+    // 4 px is half of the font size.
     lineMiddle: (i) => 4 + 3 * gap + i * (smallFontSize + 2 * gap),
     minFreeWidth: 8 * gap,
   }
@@ -154,6 +161,7 @@ function createFullTable(
     x: centreX + left,
     y: bottomY + 2 * gap,
     width: right - left,
+    // Four lines, with 8 px between them, and 12 px above and below.
     height: 4 * fontSize + 48,
     fontSize,
     lines,

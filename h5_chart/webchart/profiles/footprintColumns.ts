@@ -22,6 +22,7 @@ export interface FootprintMetrics {
 }
 
 export function getFootprintMetrics({ wItemRect }: Pick<_PanelParam, 'wItemRect'>, layout: number): FootprintMetrics {
+  // `wItemRect` is the width of an ordinary candle's body. The other sizes are fractions of `width`.
   const width = (wItemRect * 5) / 4
   const candleWidth = (width * 3) / 20
   const gap = width / 40
@@ -92,6 +93,7 @@ function sumCellVolumes(rowVolumes: readonly number[], rowsPerCell: number): rea
   if (rowsPerCell === 1) return rowVolumes
   const sums: number[] = []
   for (let firstRow = 0; firstRow < rowVolumes.length; firstRow += rowsPerCell) {
+    // The uppermost cell may have fewer rows than the others.
     const endRow = Math.min(firstRow + rowsPerCell, rowVolumes.length)
     let sum = 0
     for (let row = firstRow; row < endRow; row++) sum += rowVolumes[row]
@@ -132,7 +134,7 @@ const createColumn = (values: readonly number[], colorScale: ColorScale): Footpr
 function createGradient(shades: readonly string[], bar: FootprintBar): ColorScale {
   const delta = Math.abs(deltaOf(bar))
   return (value) => {
-    // 0 / 0 counts as 0.
+    // 0 / 0 counts as 0. Any other value has the darkest shade if the delta is 0.
     const quarters = Math.trunc((4 * Math.abs(value)) / delta) || 0
     return shades[Math.min(quarters, 3)] ?? '#ffffff'
   }

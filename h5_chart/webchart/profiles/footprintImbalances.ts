@@ -16,7 +16,7 @@ export function isImbalanced(first: number, second: number, multiple: number): 0
   return second > first * multiple ? 2 : 0
 }
 
-/** Returns the numbers that belong to runs of at least `minLength` consecutive numbers. */
+/** Returns those of some ascending numbers that belong to runs of at least `minLength` consecutive ones. */
 export function getConsecutiveNumbers(numbers: readonly number[], minLength: number): number[] {
   const runs: number[][] = []
   for (const [i, number] of numbers.entries()) {
@@ -95,6 +95,7 @@ function findImbalancedRows({ buyVols = [], sellVols = [], volumns = [] }: Footp
   const sellRows: number[] = []
   const buyRows: number[] = []
   for (let row = 0; row + 1 < volumns.length; row++) {
+    // Compares the sells with the buys of the next higher row, because the ask price is above the bid price.
     const largerSide = isImbalanced(sellVols[row], buyVols[row + 1], multiple)
     if (largerSide === 1) sellRows.push(row)
     if (largerSide === 2) buyRows.push(row + 1)
@@ -129,7 +130,7 @@ class TradedPrices {
    */
   private lastExtended: PriceRange = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }
 
-  /** Whether the bars have traded at all prices from `low` to `high`, and beyond both. */
+  /** Returns whether the bars have traded at all prices from `low` to `high`, and beyond both. */
   include(low: number, high = low): boolean {
     if (this.lastExtended.low < low && this.lastExtended.high > high) return true
     return this.ranges.some((range) => range.low < low && range.high > high)
@@ -138,6 +139,7 @@ class TradedPrices {
   add({ l, h }: KLinePoint): void {
     const extended = { low: l, high: h }
     const otherRanges: PriceRange[] = []
+    // Merges the bar with all ranges that it overlaps.
     for (const range of this.ranges) {
       if (range.low < h && range.high > l) {
         extended.low = Math.min(extended.low, range.low)
@@ -156,8 +158,8 @@ export interface BarZone {
 
 /**
  * Returns the imbalance zones that begin left of the view and reach into it, because no bar in between has traded
- * through them. Searches from the view towards older bars, and ends as soon as the bars left of the view have traded at all visible prices. That usually
- * takes few bars, even in a long history.
+ * through them. Searches from the view towards older bars, and ends as soon as the bars left of the view have traded at
+ * all visible prices. That usually takes few bars, even in a long history.
  */
 export function findZonesReachingView(
   bars: readonly KLinePoint[],

@@ -100,10 +100,12 @@ class FootprintPicture {
     this.metrics = getFootprintMetrics(panel, options.type)
     this.plotRight = panel.width - panel.y_axis.width + 1
     const zeroY = this.scale.y(0)
+    // The price scale is linear.
     const priceAt = (y: number) => (zeroY - y) / (zeroY - this.scale.y(1))
     this.visiblePrices = { low: priceAt(panel.height), high: priceAt(0) }
     this.markColor = getVisibleLineColour(panel._themeOption.backgroundColor, options.pointColor)
     this.digits = Math.min(Number(panel.stock?.volDigits) || 0, 2)
+    // A size below `minNumberSize` means that no cell has a number.
     if (isDense) this.fontSize = 0
   }
 
@@ -114,6 +116,7 @@ class FootprintPicture {
   private countRowsPerCell(rowEdges: readonly number[]): number {
     const rowHeight = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
     const mustCombineRows = this.isDense && rowHeight < 1
+    // The smallest power of two that makes a cell at least 1 px high.
     return mustCombineRows ? 2 ** Math.ceil(Math.log2(1 / rowHeight)) : 1
   }
 
@@ -135,6 +138,7 @@ class FootprintPicture {
     const rowsPerCell = this.countRowsPerCell(rowEdges)
     const cells = this.withTimeLimit((mayCompute) => {
       const barCells = getFootprintCells(bar, this.options, rowsPerCell, mayCompute)
+      // Paints the strip here, so that its time counts, too. It is cached for `addStrips`.
       if (this.isDense && barCells?.valueArea) footprintStrip(barCells)
       return barCells
     })
@@ -145,6 +149,8 @@ class FootprintPicture {
     if (this.isDense) this.addStrips(centreX, rowEdges, cells)
     else this.addCells(centreX, rowEdges, cells, pocRow)
     if (this.options.isVolumnPoint) {
+      // `beforeSize` and `afterSize` are the first rows outside the value area, below and above it. `rowEdges` has the
+      // lower edge of each row.
       const x = centreX + this.metrics.columnLefts[0]
       this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(rowEdges[beforeSize + 1]) })
       this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(rowEdges[afterSize]) })
@@ -156,6 +162,8 @@ class FootprintPicture {
     const { options, metrics } = this
     const width = metrics.columnWidth
     const rowHeight = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
+    // The last entry of `rowEdges` is the upper edge of the highest row. So this row has the index `length` - 2, and
+    // `rowIndexAt` needs no row height.
     const lowestVisibleRow = Math.max(rowIndexAt(rowEdges, 0, this.visiblePrices.low), 0)
     const highestVisibleRow = Math.min(rowIndexAt(rowEdges, 0, this.visiblePrices.high), rowEdges.length - 2)
     for (const [i, { values, colors }] of columns.entries()) {
@@ -213,6 +221,7 @@ class FootprintPicture {
 
     const previousBox = this.boxes.get(color)?.at(-1)
     const hasSameColumn = previousBox?.x === x && previousBox.width === width
+    // The tolerance allows for rounding errors.
     if (hasSameColumn && Math.abs(previousBox.y - bottom) < 0.01) {
       previousBox.height += previousBox.y - y
       previousBox.y = y
@@ -248,6 +257,7 @@ class FootprintPicture {
     const centreX = this.scale.x(barIndex)
     const leftX = centreX + metrics.columnLefts[0] - markDistance
     const rightX = centreX + metrics.right + markDistance
+    // A mark is 2 px wide.
     for (const imbalance of imbalances) {
       if (imbalance.isBuy) this.addImbalanceBox(options.buyImbalanceColor, rightX - 1, 2, imbalance)
       else this.addImbalanceBox(options.sellImbalanceColor, leftX - 1, 2, imbalance)
@@ -257,9 +267,12 @@ class FootprintPicture {
   /** Adds zones from their bar to the visible bar that ends them, or to the price axis. */
   private addZones(zones: readonly BarZone[], bars: readonly KLinePoint[], newestIndex: number, oldestIndex: number) {
     const { options, metrics, scale } = this
+    // 0x7e is 49 % of 255.
     const sellColor = `${hex2rgb(options.sellImbalanceColor)?.color}7e`
     const buyColor = `${hex2rgb(options.buyImbalanceColor)?.color}7e`
     for (const { barIndex, zone } of zones) {
+      // Begins with the bar after that of the zone. For zones from the left of the view, begins with the oldest visible
+      // bar, because no bar before it has ended them.
       const endIndex = findZoneEnd(zone, bars, Math.min(barIndex - 1, oldestIndex), newestIndex)
       const left = Math.max(scale.x(barIndex) + metrics.right + markDistance, 0)
       const right = endIndex < 0 ? this.plotRight : scale.x(endIndex) + metrics.left - markDistance
@@ -294,6 +307,8 @@ class FootprintPicture {
     // Without smoothing, cells keep sharp edges when the image is stretched.
     ctx.imageSmoothingEnabled = false
     for (const { image, column, cellCount, x, y, width, height } of this.strips) {
+      // The lowest cell is at the bottom of the image. If the uppermost cell has fewer rows than the others, only a
+      // part of its pixel is used.
       ctx.drawImage(image, column, image.height - cellCount, 1, cellCount, x, y, width, height)
     }
     ctx.imageSmoothingEnabled = true
@@ -341,6 +356,7 @@ export function drawFootprints(
   options: FootprintOptions,
 ): void {
   const { points: footprints } = data
+  // `x` is the index of a bar.
   const loadedBars = visibleBars.filter(({ x }) => footprints[x]?.volumns?.length)
   const picture = new FootprintPicture(panel, options, isDense(panel, loadedBars, footprints))
   for (const { x: index } of loadedBars) picture.addBar(index, footprints[index])

@@ -22,6 +22,7 @@ function paintStrip({ columns, valueArea, rowsPerCell, options }: FootprintCells
 
   for (const [x, { colors }] of columns.entries()) {
     // Paints neighbouring cells of the same colour as one rectangle.
+    // The last step, beyond the end of the list, paints the uppermost cells.
     let from = 0
     for (let to = 1; to <= colors.length; to++) {
       if (colors[to] === colors[from]) continue
@@ -34,6 +35,7 @@ function paintStrip({ columns, valueArea, rowsPerCell, options }: FootprintCells
   if (options.showPOC && valueArea && valueArea.midSize >= 0) {
     const pocCell = Math.floor(valueArea.midSize / rowsPerCell)
     const y = strip.height - 1 - pocCell
+    // The colour may be translucent, so the previous colour of the cells is removed.
     ctx.clearRect(0, y, strip.width, 1)
     ctx.fillStyle = options.pocColor
     ctx.fillRect(0, y, strip.width, 1)

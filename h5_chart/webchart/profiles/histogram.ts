@@ -58,10 +58,11 @@ export interface Histogram {
   readonly growsFrom: 'left' | 'right'
   /** Length of the longest bar in px, if `ProfileStyle.width` is 100. */
   readonly baseWidth: number
-  /** Ends of the lines at the point of control and the value area. Default: those of the histogram. */
+  /** Ends of the lines at the point of control and the value area. Default: `left` and `right` of the histogram. */
   readonly lineRange?: { readonly left: number; readonly right: number }
   /**
    * Returns the x at which an extended line ends. `price` is the lower edge of the price row in which the line lies.
+   * Missing if the profile can't extend its lines.
    */
   readonly extendedEndX?: (price: number) => number
   /** What is painted for a row without volume: nothing, only its lines, or its lines and label. */
@@ -161,6 +162,7 @@ export class ProfileShapes {
   }
 
   addHistogram(profile: Histogram, style: ProfileStyle): void {
+    // The height is NaN if it can't be derived from a single row.
     if (!(profile.rowHeight > 0)) return
     if (style.showRow) this.addBars(profile, style)
     const valueLines = profile.area ? valueAreaLines(profile.area, style) : []
@@ -196,8 +198,10 @@ export class ProfileShapes {
   private visibleRows({ rows: { price }, rowHeight }: Histogram) {
     // Rows are counted upwards, from the one with the lowest price. y grows downwards.
     const bottomY = getYaxisValue(price[0], this.panel)
+    // The distance between the lower edges of neighbouring rows.
     const rowDistance = price.length > 1 ? bottomY - getYaxisValue(price[1], this.panel) : rowHeight
     const rowsPerBar = Math.max(Math.floor(1 / rowDistance), 1)
+    // Row i reaches from `bottomY` - i * `rowDistance` up to `rowHeight` above it.
     const lowestRow = Math.max(Math.floor((bottomY - rowHeight - this.panel.height) / rowDistance), 0)
     // The first row is a multiple of `rowsPerBar`, so that each bar of the histogram combines the same rows
     // after the chart was scrolled.
@@ -209,6 +213,7 @@ export class ProfileShapes {
   private addValueLine(profile: Histogram, { row, heightFraction, isExtended, pen }: ValueLine): void {
     const { rows, rowHeight, lineRange, extendedEndX, emptyRows } = profile
     const price = rows.price[row]
+    // `emptyRows` says what is painted for a row without volume.
     const isLeftOut = emptyRows === 'nothing' && !rows.volume[row]
     if (price === undefined || isLeftOut) return
 
@@ -224,10 +229,12 @@ export class ProfileShapes {
 
   private addLabels(profile: Histogram, style: ProfileStyle): void {
     const { rowHeight, left, right, growsFrom, labelSizes } = profile
+    // In this case, all labels begin at `left`. If they are invisible, their texts needn't be measured.
     if (growsFrom === 'left' && !this.overlapsPlot(left, left + maxLabelOverhang)) return
 
     const color = this.labelColor(style)
     const rowTexts = fitRowTexts(profile, style)
+    // No text is larger than the one before it.
     const smallestFontSize = rowTexts.at(-1)?.fontSize
     for (const row of rowTexts) {
       const { text, lowerPrice } = row
@@ -237,6 +244,7 @@ export class ProfileShapes {
       const x = growsFrom === 'left' ? left : right - clientWidth - labelGap
       if (!this.overlapsPlot(x, x + maxLabelOverhang)) continue
 
+      // The top of the label, so that its centre is that of the row.
       const y = getYaxisValue(lowerPrice, this.panel) - (rowHeight + clientHeight) / 2
       this.labels.push({ text, x, y, style: textStyle, color })
     }
@@ -307,7 +315,7 @@ function fitRowTexts(profile: Histogram, style: ProfileStyle) {
 
 /**
  * Returns the lines at the point of control and at the edges of the value area. `heightFraction` is the position of a
- * line within its row, from 0 (bottom) to 1 (top).
+ * line within its row, from 0 (bottom) to 1 (top). `beforeSize` and `afterSize` are the first rows outside the area.
  */
 function valueAreaLines({ midSize, beforeSize, afterSize }: ValueArea, style: ProfileStyle) {
   const pocPen = { color: style.pocLineColor, width: style.pocLineWidth, dash: style.pocLineStyle }

@@ -56,6 +56,7 @@ function lineEndSearchesOf(bars: readonly KLinePoint[]): Map<string, LineEndSear
  * Called for every line in every frame, so each search continues where the previous one stopped.
  */
 export function lineEndIndex(price: number, bars: readonly KLinePoint[], startIdx: number): number | undefined {
+  // Index 0 is the newest bar.
   if (!(startIdx > 0) || startIdx >= bars.length) return undefined
 
   const cachedSearches = lineEndSearchesOf(bars)
@@ -65,6 +66,7 @@ export function lineEndIndex(price: number, bars: readonly KLinePoint[], startId
   if (search?.isEndFound) return reachedIndex
 
   const index = findXIdxByPrice(price, bars, reachedIndex)
+  // Without an end, `index` is 0: the next search begins with the bar that is now the newest one.
   const isEndFound = index > 0
   cachedSearches.set(lineKey, { t: bars[index].t, isEndFound })
   return isEndFound ? index : undefined

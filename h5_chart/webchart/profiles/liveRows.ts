@@ -19,8 +19,8 @@ export interface LiveTick {
 }
 
 /**
- * Returns the index of the row that contains a price. `lowerEdges` are the lower edges of the rows. Returns -1 for a price
- * below all rows, and the number of rows for a price above them.
+ * Returns the index of the row that contains a price. `lowerEdges` are the lower edges of the rows. Returns -1 for a
+ * price below all rows, and the number of rows for a price above them.
  */
 export function rowIndexAt(lowerEdges: readonly number[], rowHeight: number, price: number): number {
   let from = 0
@@ -30,6 +30,7 @@ export function rowIndexAt(lowerEdges: readonly number[], rowHeight: number, pri
     if (lowerEdges[middle] <= price) from = middle + 1
     else to = middle
   }
+  // `from` is now the number of edges that aren't above the price.
   const row = from - 1
   const isHighestRow = row >= 0 && row === lowerEdges.length - 1
   const isAbove = isHighestRow && price >= DecimalAdd(lowerEdges[row], rowHeight)
@@ -50,6 +51,7 @@ export function addTickToRows(profile: LiveProfile, rowHeight: number, { c, tick
   if (!isCountable) return
 
   const row = rowIndexAt(price, rowHeight, c)
+  // If the price is still outside after `maxNewRows` new rows, the tick counts in the outermost one.
   if (row < 0) {
     addRowsBelow(price, volume, rowHeight, c)
     volume[0] = tickVolume
@@ -57,6 +59,7 @@ export function addTickToRows(profile: LiveProfile, rowHeight: number, { c, tick
   } else if (row >= price.length) {
     addRowsAbove(price, volume, rowHeight, c)
     volume[volume.length - 1] = tickVolume
+    // The lower edge of the highest row.
     profile.high = price[price.length - 1]
   } else {
     volume[row] = DecimalAdd(volume[row], tickVolume)
@@ -74,6 +77,7 @@ function addRowsBelow(price: number[], volume: number[], rowHeight: number, targ
 
 /** Adds empty rows above the others, up to the row that contains `targetPrice`. */
 function addRowsAbove(price: number[], volume: number[], rowHeight: number, targetPrice: number): void {
+  // `rowIndexAt` returns the number of rows for any price above them.
   const isAboveRows = () => rowIndexAt(price, rowHeight, targetPrice) === price.length
   for (let added = 0; added < maxNewRows && isAboveRows(); added++) {
     price.push(DecimalAdd(price[price.length - 1], rowHeight))

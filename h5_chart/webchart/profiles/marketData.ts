@@ -81,6 +81,7 @@ const pointsToPrice = (points: number, precision: number): number =>
 export function errorKeyOf(settings: MarketSettings, panel: Chart, bars: readonly KLinePoint[]): string | undefined {
   if (isBarLongerThanRange(settings, panel)) return 'chart.profileCalcFailed'
 
+  // While the price axis has no bottom price, the row count is NaN, which never exceeds the limit.
   const { idx0_value: topPrice, idxBottom_value: bottomPrice = Number.NaN, precision } = panel.y_axis
   const rowHeight = pointsToPrice(rowHeightInPoints(settings, panel, bars), precision)
   const rowCount = (topPrice - bottomPrice) / rowHeight
@@ -91,6 +92,7 @@ export function errorKeyOf(settings: MarketSettings, panel: Chart, bars: readonl
 
 function isBarLongerThanRange({ period: rangeUnit, periodLength }: MarketSettings, { period }: Chart): boolean {
   const [barUnit = '', barLength = 1] = parseTimeString(period, true)
+  // The ranks of days, weeks and months are also their codes in the settings.
   const barUnitRank = periodMap[barUnit] ?? -1
   if (barUnitRank === rangeUnit) return barLength > Number(periodLength)
   return barUnitRank > rangeUnit
@@ -102,10 +104,12 @@ function isBarLongerThanRange({ period: rangeUnit, periodLength }: MarketSetting
  */
 function rangesCovering(bars: readonly KLinePoint[], panel: _PanelParam, periodCode: string): TpoRangeData[] {
   const newestEnd = bars[0].te
+  // A trading day may begin up to `zoneDiff` hours before midnight.
   const earlyStartMs = Math.max(panel.trading_session.zoneDiff ?? 0, 0) * HOUR
   const startOfYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
   const days = getLongXstandTradingTime5FutureWithVelmarsh(startOfYear, newestEnd + earlyStartMs, panel, periodCode)
   const ranges: TpoRangeData[] = []
+  // The first range begins at midnight. Another one begins earlier if the previous range has ended by then.
   let previousEnd = Number.POSITIVE_INFINITY
   for (const [midnight, te] of days) {
     const earlyStart = midnight - earlyStartMs

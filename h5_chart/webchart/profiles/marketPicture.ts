@@ -213,6 +213,7 @@ class MarketPicture {
 
     const left = getXValueByIdx(oldestIndex, panel) - panel.wItem / 2
     const right = getXValueByIdx(newestIndex, panel) + panel.wItem / 2
+    // Extended lines may reach into the view from a range to the left of it.
     const reachesView = right >= 0 || hasExtendedLines(this.style) || hasExtendedLines(this.style.vp)
     return reachesView && left <= this.plotRight ? { newestIndex, oldestIndex, left, right } : undefined
   }
@@ -228,7 +229,9 @@ class MarketPicture {
     }
 
     const hasVolumes = style.vpDirection !== 'none'
+    // Leaves a gap between the cells and the volumes, as wide as the slot of a bar.
     const cellsRight = hasVolumes ? left + cellsFraction * (right - left) - panel.wItem : right
+    // `maxTotal` is the number of cells in the longest row. Cells are square if this row then fits.
     const maxCellWidth = Math.max(cellsRight - left, 0) / maxTotal
     return { ...position, cellsRight, cellWidth: Math.min(rowHeight, maxCellWidth), rowHeight }
   }
@@ -237,7 +240,7 @@ class MarketPicture {
     const { style } = this
     const isPocColored = row.isPoc && style.showPOC
     const blockColors = row.isInValueArea ? this.palette : this.dimmedPalette
-    const colorOnBlock = isPocColored ? this.pocLetterColor : '#fff'
+    const letterColorOnBlock = isPocColored ? this.pocLetterColor : '#fff'
     const hasLetters = style.showText && cellWidth > minLetteredSize && rowHeight > minLetteredSize
     const y = getYaxisValue(row.upperPrice, this.panel)
     const width = Math.max(cellWidth - 1, 1)
@@ -249,14 +252,16 @@ class MarketPicture {
       const x = left + (style.expand ? column : packedColumn) * cellWidth
       packedColumn++
       const blockColor = blockColors[column % blockColors.length] ?? this.contrastColor
-      const color = isPocColored ? this.pocColor : blockColor
-      if (style.showBlock) this.cellShapes.addHitBox(color, { x, y, width, height })
+      const cellColor = isPocColored ? this.pocColor : blockColor
+      if (style.showBlock) this.cellShapes.addHitBox(cellColor, { x, y, width, height })
       if (!hasLetters) continue
       this.letters.push({
         text: wordMap[column % wordMap.length],
         x: x + (cellWidth - 1) / 2,
+        // 2 px below the centre of the cell.
         y: y + (rowHeight + 3) / 2,
-        color: style.showBlock ? colorOnBlock : color,
+        // Without a block, the letter itself has the colour of the cell.
+        color: style.showBlock ? letterColorOnBlock : cellColor,
         fontSize: letterFraction * Math.min(cellWidth, rowHeight),
       })
     }
@@ -286,6 +291,7 @@ class MarketPicture {
     const y = getYaxisValue(upperPrice, this.panel)
     this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: style.pocBg, side: 'left' })
 
+    // Only extends the row if its price was still traded in the last time block.
     const hasNewestCell = Boolean(cells[cells.length - 1])
     if (!style.extendPOC || !style.showBlock || !hasNewestCell) return
     const columnCount = style.expand ? cells.length : cellCount
@@ -339,8 +345,10 @@ class MarketPicture {
   private addBarMarks(layout: RangeLayout): void {
     const { style, bars } = this
     const { newestIndex } = layout
+    // The range may begin before the oldest loaded bar.
     const oldestIndex = Math.min(layout.oldestIndex, bars.length - 1)
     if (style.IBR > 0) {
+      // Bars are newest first, so the last of the first bars has the lowest index.
       const lastBalanceIndex = Math.max(oldestIndex - style.IBR + 1, newestIndex)
       const { high, low } = findHighAndLow(bars, lastBalanceIndex, oldestIndex)
       const x = layout.left - initialBalanceWidth / 2
@@ -367,6 +375,7 @@ class MarketPicture {
       area: calcPocHandle(rows, volumnPoint),
       rowHeight: getYaxisValue(lowestPrice, this.panel) - getYaxisValue(nextPrice, this.panel),
       left,
+      // If the bars grow from the right, the longest one begins at `left`.
       right: vpDirection === 'right' ? left + baseWidth * vp.width * 0.01 : right,
       growsFrom: vpDirection,
       baseWidth,

@@ -53,6 +53,7 @@ async function sendQueuedRequests(obj: DrawObj, panel: _PanelParam, requestInfo:
   requestInfo.requesting = true
   for (;;) {
     const profile = marketProfileOf(obj)
+    // `requesting` stays set, because nothing uses this `requestInfo` any more.
     if (profile?.requestInfo !== requestInfo) return
     const chunk = requestInfo.chunks.shift()
     if (!chunk) break
@@ -60,9 +61,12 @@ async function sendQueuedRequests(obj: DrawObj, panel: _PanelParam, requestInfo:
     // Allows another request for the newest range, because a replay may add bars while this one is pending.
     if (panel.isReplay) profile.tRdata[0].isRequested = false
     const timeRange = chunk.map(({ t, te }): [number, number] => [t, requestableEnd(te, panel)])
+    // `true` also requests the volumes by price.
     const results = await loadRanges(requestInfo, { ...profile.params, timeRange }, panel, true, profile.TPOPricePoint)
+    // `loadRanges` has added controllers that can abort its requests. These are finished now.
     requestInfo.tokens.length = 0
     const hasData = storeResults(chunk, results)
+    // The remaining requests stay in the queue until the next refresh.
     if (!hasData) break
 
     services.redrawPanel(panel)

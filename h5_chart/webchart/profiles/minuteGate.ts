@@ -11,6 +11,7 @@ export async function shouldRequestThisMinute({ name }: { readonly name: string 
   const indicatorData = indexDataMap[name]
   if (!indicatorData) return false
   const minute = new Date().getMinutes()
+  // Without an earlier request, minute 1 counts as the minute of the last one.
   if (minute === (indicatorData.lastRequestMinute ?? 1)) return false
   indicatorData.lastRequestMinute = minute
   await sleep(Math.floor((4 + 2 * Math.random()) * 1000))

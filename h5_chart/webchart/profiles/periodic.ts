@@ -16,6 +16,7 @@ export function splitIntoPeriods(
   nextYearStart: (time: number) => number,
 ): ProfileRangeItem[] {
   const periods: ProfileRangeItem[] = []
+  // Bars are newest first, so the loop runs backwards, from the oldest one.
   let positionInYear = olderBarsInYear
   let nextYear = bars.length > 0 ? nextYearStart(bars[bars.length - 1].t) : 0
   for (let i = bars.length - 1; i >= 0; i--) {

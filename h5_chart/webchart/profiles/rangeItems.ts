@@ -25,7 +25,8 @@ export function addFirstRow(range: ProfileRangeItem, previousRange: ProfileRange
   if (lowestPrice === undefined || !(priceOffset > 0)) return
 
   const rowDistance = DecimalDiv(c - lowestPrice, priceOffset)
-  // Above `lowestPrice`, a price on the edge between two rows belongs to the lower one.
+  // Above `lowestPrice`, a price on the edge between two rows belongs to the lower one. Below it, such a price belongs
+  // to the upper one.
   const rowOffset = rowDistance > 0 ? Math.ceil(rowDistance) - 1 : Math.floor(rowDistance)
   const rowPrice = DecimalAdd(lowestPrice, DecimalMul(rowOffset, priceOffset))
   Object.assign(range, {
@@ -33,6 +34,7 @@ export function addFirstRow(range: ProfileRangeItem, previousRange: ProfileRange
     volume: [Number(tickVol) || 0],
     volumeRate: [1],
     priceOffset,
+    // Until the first response, the background covers the height of one row, beginning at the price of the tick.
     low: c,
     high: DecimalAdd(c, priceOffset),
   })

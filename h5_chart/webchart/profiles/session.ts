@@ -20,14 +20,16 @@ const timeOfDay = (time: string): number => timeToMinutes(time.replace(':', ''))
 function sessionTiming({ startTime, endTime, utc }: SessionHours): { startOffset: number; duration: number } {
   const start = timeOfDay(startTime)
   const utcStart = start - Number(utc) * HOUR
-  // In UTC, the session may start on the previous or the next day.
+  // In UTC, the session may start on the previous or the next day. Only the time of day counts.
   const startOffset = utcStart - dayOf(utcStart) * DAY
+  // If `endTime` is before `startTime`, the session still begins at `startTime`, and its length is the difference.
   return { startOffset, duration: Math.abs(timeOfDay(endTime) - start) }
 }
 
 /** Returns the start `t` and the end `te` of the session that contains a time, or undefined between two sessions. */
 export function sessionAt(time: number, hours: SessionHours): { t: number; te: number } | undefined {
   const { startOffset, duration } = sessionTiming(hours)
+  // The latest start that isn't after `time`.
   const t = dayOf(time - startOffset) * DAY + startOffset
   const te = t + duration
   return time < te ? { t, te } : undefined
@@ -43,6 +45,7 @@ export function sessionsOf(bars: readonly Pick<ProfileRangeItem, 't' | 'te'>[], 
   const { startOffset, duration } = sessionTiming(hours)
   const sessionStarts = new Set<number>()
   for (const { t, te } of bars) {
+    // The sessions that begin on the days on which the bar begins and ends.
     sessionStarts.add(dayOf(t) * DAY + startOffset)
     sessionStarts.add(dayOf(te) * DAY + startOffset)
     // The session that contains the start of the bar may have begun on the previous day.

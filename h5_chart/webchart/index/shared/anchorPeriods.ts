@@ -15,9 +15,9 @@ interface AnchorPeriod {
 }
 
 /**
- * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`,
- * oldest first. Returns none if the unit of the chart's bars, such as the month for 3-month bars, is at
- * least as long as these periods.
+ * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`, oldest first.
+ * `timeType` is a key of `calendarIntervals`, by default the day. Returns none if the unit of the chart's bars, such as
+ * the month for 3-month bars, is at least as long as these periods.
  */
 export function getTimeRange(
   { sTime, eTime, timeType = 2 }: { sTime: number; eTime: number; timeType?: number },
@@ -31,9 +31,9 @@ export function getTimeRange(
 }
 
 /**
- * Moves `endIndex`, the end of a range of bars, so that the range contains only completely loaded calendar periods,
- * such as weeks. Bars are newest first. If the period of the oldest bar is completely loaded, the range grows to
- * include the whole period. Otherwise, the range shrinks to exclude it.
+ * Moves `endIndex`, the index after the oldest bar of a range, so that the range contains only completely loaded
+ * calendar periods, such as weeks. Bars are newest first. If the period of the oldest bar is completely loaded, the
+ * range grows to include the whole period. Otherwise, the range shrinks to exclude it.
  *
  * A period counts as completely loaded if a bar before it is loaded, or if the market has no older bars.
  */
@@ -47,10 +47,13 @@ export function endIndexOfCompletePeriods(endIndex: number, timeType: number, pa
   const [period] = getTimeRange({ sTime: oldestBar.t, eTime: oldestBar.t, timeType }, panel)
   if (!period) return endIndex
 
+  // The newest bar before the period, or the number of bars. As an end, it includes the whole period.
   const indexBeforePeriod = findBarIndexByTime(bars, period.start - 1)
   const isBarBeforeLoaded = indexBeforePeriod < bars.length
   const isPeriodLoaded = isBarBeforeLoaded || bars[indexBeforePeriod - 1].isFirst
-  return isPeriodLoaded ? indexBeforePeriod : findBarIndexByTime(bars, period.end - 1)
+  if (isPeriodLoaded) return indexBeforePeriod
+  // The newest bar of the period. As an end, it excludes the whole period.
+  return findBarIndexByTime(bars, period.end - 1)
 }
 
 /**
@@ -61,6 +64,7 @@ export function findPeriodIndexes(bars: readonly KLinePoint[], timeType: number,
   if (bars.length === 0) return []
   const periods = getTimeRange({ sTime: bars[bars.length - 1].t, eTime: bars[0].te, timeType }, panel)
   if (periods.length === 0) return []
+  // Bars are newest first, periods oldest first. Both are passed from the newest to the oldest.
   let periodIndex = periods.length - 1
   return bars.map(({ t }) => {
     while (periodIndex > 0 && periods[periodIndex].start > t) periodIndex--

@@ -12,7 +12,10 @@ import { page } from '../../vocabulary/page'
  */
 export const currentObjectOf = (obj: DrawObj): DrawObj => webChart_GetObjByName(obj.name) ?? obj
 
-/** Returns the row settings. A saved chart may contain a text instead of a number, or an empty field. */
+/**
+ * Returns the row settings. A saved chart may contain a text instead of a number, or an empty field, which gets its
+ * default value.
+ */
 export function rowLayoutOf(obj: DrawObj): RowLayout {
   const { layout, rowCount } = obj.strandOption
   const size = Number(rowCount)
@@ -44,6 +47,7 @@ export function writeLegend(
   if (!profile?.price || !profile.volume || crosshairPrice === undefined) return
 
   const row = rowIndexAt(profile.price, profile.step ?? 0, Number(crosshairPrice))
+  // No row contains a price above or below the profile.
   const rowVolume = profile.volume[row] ?? 0
   legend.push({ text: String(rowVolume), color: '', typeLabel: 'Volume' })
 }

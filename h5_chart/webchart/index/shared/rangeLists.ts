@@ -51,7 +51,7 @@ export function getOrCreateProfile(obj: DrawObj, key: string, createFields?: () 
   return profile
 }
 
-/** Requests the volumes of all ranges that are marked for a request. */
+/** Requests the volumes of all ranges that are marked for a request. A response clears the mark of its range. */
 export function requestDueRanges(drawObj: DrawObj, panelParam: _PanelParam, params: RowLayout): void {
   const ranges = periodicProfileOf(drawObj)?.timeDataList ?? []
   const timeRanges = ranges.filter(({ isNeedRequest }) => isNeedRequest)
@@ -71,6 +71,7 @@ export function writePeriodicLegend(
   { isAllowed, time = Number.NaN, price }: { isAllowed: boolean; time?: number; price?: number },
 ): void {
   const data = indexDataMap[obj.name]
+  // Undefined without a crosshair, because comparisons with NaN are false.
   const range = periodicProfileOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te)
   if (isAllowed) writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
   else if (data) data._top_left_TextArr = errorLegend(title, 'chart.profileCalcFailed')
@@ -86,8 +87,9 @@ interface ListLayout extends Pick<Histogram, 'emptyRows'> {
 }
 
 /**
- * Paints the profiles of the visible ranges. Leaves out a range that began before the oldest loaded bar, because it
- * would be painted in the wrong place.
+ * Paints the profiles of the visible ranges. `firstIndex` is the newest visible bar, or negative if future slots are
+ * visible, and `lastIndex` the oldest one. Leaves out a range that began before the oldest loaded bar, because it would
+ * be painted in the wrong place.
  */
 export function paintProfiles(
   ctx: CanvasRenderingContext2D,
@@ -99,6 +101,7 @@ export function paintProfiles(
 ): void {
   const bars = barsOfPanel(panel)
   const newestVisibleBar = bars[Math.max(firstIndex, 0)]
+  // Includes one more bar at the left edge.
   const oldestVisibleBar = bars[Math.min(lastIndex + 1, bars.length - 1)]
   const ranges = periodicProfileOf(obj)?.timeDataList
   if (!ranges?.length || !newestVisibleBar || !oldestVisibleBar) return
@@ -119,6 +122,7 @@ export function paintProfiles(
 
 /** Whether an extended line of a range is visible, and continues after `time`. */
 function hasLineAfter(time: number, range: ProfileRangeItem, panel: _PanelParam, options: ListOptions): boolean {
+  // `high` may be the lower edge of the highest row.
   const highestPrice = Number(range.high) + Number(range.priceOffset)
   // Compares the prices first, because there may be thousands of ranges older than the visible bars, most
   // of them at other prices.
@@ -158,15 +162,18 @@ function getValueArea({ volume = [], volumeRate = [] }: ProfileRangeItem, volumn
 /** Returns the time at which the last extended line ends, or infinity if a line hasn't ended. */
 function findLastLineEnd(
   { te, price = [], priceOffset = 0 }: ProfileRangeItem,
-  { midSize, beforeSize, afterSize }: ValueArea,
+  { midSize: pocRow, beforeSize, afterSize }: ValueArea,
   bars: readonly KLinePoint[],
 ): number {
+  // Bars are newest first, so the bar after the range has a lower index than the last bar in it.
   const firstIndexAfterRange = findBarIndexByTime(bars, te - 1) - 1
   let lastEndTime = Number.NEGATIVE_INFINITY
-  for (const row of [midSize, beforeSize + 1, afterSize - 1]) {
+  // The lines lie in the busiest row, and in the lowest and the highest row of the value area.
+  for (const row of [pocRow, beforeSize + 1, afterSize - 1]) {
     const rowMiddle = price[row] + priceOffset / 2
     const endIndex = findXIdxByPrice(rowMiddle, bars, firstIndexAfterRange)
-    if (endIndex <= 0) return Number.POSITIVE_INFINITY
+    // 0 means that no bar has ended the line: the newest bar can't, because it isn't closed.
+    if (endIndex === 0) return Number.POSITIVE_INFINITY
     lastEndTime = Math.max(lastEndTime, bars[endIndex].t)
   }
   return lastEndTime
@@ -177,6 +184,7 @@ function addRange(shapes: ProfileShapes, range: ProfileRangeItem, options: ListO
   if (!hasRows(range) || !range.volume.some((rowVolume) => rowVolume > 0)) return
   const span = findBarSpan(panel, { startTime: range.t, endTime: range.te - 1 })
   const { startXIdx, endXIdx } = span
+  // Indexes count back from the newest bar, so the start has the larger one. They are NaN beyond the time axis.
   if (!(startXIdx >= endXIdx)) return
 
   const { left, width } = getSpanPosition(span, panel)
@@ -193,6 +201,7 @@ function addRange(shapes: ProfileShapes, range: ProfileRangeItem, options: ListO
     growsFrom: 'left',
     baseWidth: width,
     extendedEndX(rowPrice) {
+      // The search begins with the first bar after the range.
       const endIndex = lineEndIndex(rowPrice + priceOffset / 2, barsOfPanel(panel), endXIdx - 1)
       return endIndex === undefined ? plotArea(panel).right : getXValueByIdx(endIndex, panel)
     },

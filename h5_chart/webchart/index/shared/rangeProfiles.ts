@@ -35,6 +35,8 @@ interface Layout {
 function currentBarSpan(profile: RangeProfile, panel: _PanelParam): BarSpan {
   const { startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 } = profile
   const span = findBarSpan(panel, { startTime, endTime: endTime - 1 })
+  // `firstIdx` was the index of the range's newest bar. Profiles since an anchor have none, and always end with the
+  // newest bar of the chart.
   return firstIdx > 0 ? span : { ...span, endXIdx: 0 }
 }
 
@@ -52,6 +54,7 @@ export function paintRangeProfile(ctx: CanvasRenderingContext2D, panel: _PanelPa
   }
   if (hasRows(profile)) {
     const options = obj.strandOption as RangeOptions
+    // `setSize` is the number of rows with `setType` 0, and their height otherwise.
     const { setType, setSize } = rowLayoutOf(obj)
     const histogram: Histogram = {
       rows: profile,
