@@ -89,6 +89,7 @@ export function getLastElementIdx(panel: _PanelParam): number {
   return index >= 0 ? Math.floor(index) : Math.ceil(index) - 1
 }
 
+/** Returns the bars from `beginIndex` to `endIndex` (exclusive). Future slots, with negative indices, have no bars. */
 export function getElementsFrom(panelName: string, beginIndex: number, endIndex: number): KLinePoint[] {
   return panelPointsMap[panelName]?.slice(Math.max(beginIndex, 0), Math.max(endIndex, 0)) ?? []
 }

@@ -28,11 +28,13 @@ export function getTimestampInPanel(xIdx: number, panel: _PanelParam, bar?: BarT
   if (bar) return slotOf(bar)
   const main = webChart_GetMainPanelByPanel(panel)
   if (!main) return { s: 0, e: 0 }
+  // The array begins with the slot of the newest bar, so slot -1 is at position 1.
   if (xIdx < 0) return main.x_stand_array[-xIdx] ?? { s: 0, e: 0 }
   const bars = panelPointsMap[main.name] ?? []
   if (xIdx < bars.length) return slotOf(bars[xIdx])
   const oldestTime = bars.length > 0 ? bars[bars.length - 1].t : main.idx0_timestamp
   const period = getPeriodDate(main.period)
+  // 0 for the slot just before the oldest bar.
   const slotsBack = xIdx - bars.length
   return { s: addPeriods(oldestTime, -slotsBack - 1, period), e: addPeriods(oldestTime, -slotsBack, period) }
 }

@@ -100,7 +100,8 @@ export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: Tic
   // Totals of the day at the start of the previous bar. `tick.v` and `tick.a` are totals of the day, too.
   const dayVolumeBefore = previousBar.lastVol ?? 0
   const dayTurnoverBefore = previousBar.lastTurnOver ?? 0
-  // The total never falls within a day. If it has fallen, the first tick of a new day was missed.
+  // Only the first tick of a day has a total that equals its own volume. The total never falls within a day. If it has
+  // fallen, the first tick of a new day was missed.
   const isFirstTickOfDay = tick.v === tick.tickVol || tick.v < dayVolumeBefore
   const isFirstBarOfDay = getPeriodDate(period).v >= DAY || isFirstTickOfDay
   // Totals of the day at the start of the new bar.

@@ -13,6 +13,7 @@ export function mergeBars(bars: KLinePoint[], batch: readonly KLinePoint[], isOl
   const added = sortBars(batch, keepAll)
   const newestTime = added[0].t
   const oldestTime = added[added.length - 1].t
+  // Both lists are sorted from new to old. The bars from `begin` to `end` (exclusive) overlap the batch in time.
   const begin = findBarIndexByTime(bars, newestTime)
   const end = findBarIndexByTime(bars, oldestTime - 1)
   const overlapped = bars.splice(begin, end - begin)

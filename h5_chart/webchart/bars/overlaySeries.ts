@@ -48,6 +48,7 @@ export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar:
   const containsLiveBar = ({ s, e }: TimeSlot): boolean => s <= liveBar.t && liveBar.t < e
   const currentSlot = getTimestampInPanel(0, panel)
   const isInCurrentSlot = containsLiveBar(currentSlot)
+  // Index 0 is the slot of the chart's newest bar, -1 the next slot.
   const slot = isInCurrentSlot ? currentSlot : getTimestampInPanel(-1, panel)
   if (!containsLiveBar(slot)) return
 

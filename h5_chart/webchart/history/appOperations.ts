@@ -17,6 +17,7 @@ methods[HISTORY_EVENTS.CHANGE_STOCK] = undoAndRedo(({ changes }, side) =>
   changes.fn(changes[side], changes.noSync, false),
 )
 methods[HISTORY_EVENTS.CHANGE_PERIOD] = undoAndRedo(({ changes }, side) => changes.fn({ name: changes[side] }, false))
+// The next two functions toggle a setting, so undo and redo are the same call.
 methods[HISTORY_EVENTS.CHANGE_MAIN_PANEL_OPTION] = undoAndRedo(({ changes: { fn, key } }) => fn(key, true))
 methods[HISTORY_EVENTS.CHANGE_K_LINE_EVENT_TOGGLE] = undoAndRedo(({ changes: { fn, item } }) =>
   fn(undefined, item, true),

@@ -26,6 +26,7 @@ interface WebChartHistoryLog {
 
 const maxEntries = 100
 
+/** `entryOffset` is the position of the entry to undo or redo, relative to the log's `step`. */
 const directions = {
   undo: { entryOffset: 0, stepChange: -1, label: '撤销', noLog: '不存在撤销', noEntry: '已经是最旧的记录了' },
   redo: { entryOffset: 1, stepChange: 1, label: '重做', noLog: '不存在重做', noEntry: '已经是最新的了' },

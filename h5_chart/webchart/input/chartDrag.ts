@@ -78,6 +78,7 @@ export class ChartDrag implements Gesture {
     }
     fingerPositions.push(touch)
     if (fingerPositions.length > maxPositions) fingerPositions.shift()
+    // Scrolls to where the chart was at `origin`, plus this distance.
     webChart_ChangePanelDisplayArea(panel, touch.clientX - this.origin.clientX, touch.clientY - this.origin.clientY)
     const mainPanel = webChart_GetMainPanelByPanel(panel)
     if (mainPanel) webchart_kLineJump_flash.update(mainPanel)
@@ -90,9 +91,11 @@ export class ChartDrag implements Gesture {
    * a touch that begins vertically is left to the page, except in full screen.
    */
   private detectScroll({ clientX, clientY }: FingerPosition): boolean {
+    // Despite its name, `fixed` means that the price scale is automatic: it adapts to the visible bars.
     if (!this.panel.y_axis.fixed || engine._chartFullScreen !== fullScreenMode.NONE) return true
     const dx = Math.abs(clientX - this.start.clientX)
     const dy = Math.abs(clientY - this.start.clientY)
+    // The first movement that is long enough decides for the whole touch.
     if (Math.hypot(dx, dy) >= directionThreshold) this.scrollsChart ??= dx >= dy
     return this.scrollsChart ?? false
   }

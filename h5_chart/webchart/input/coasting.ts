@@ -33,6 +33,7 @@ export function nextCoastStep({ speed, damping }: CoastState): CoastState & { di
     // A step lasts 20 ms, but moves the chart only by the distance of 16 ms.
     distance: speed * 16 * damping * boost,
     speed: speed * 0.98 * damping,
+    // Once it is about 0.62, the damping stays the same.
     damping: damping > 0.62 ? damping * 0.9955 : damping,
   }
 }
@@ -55,7 +56,8 @@ class Coast {
       this.step = nextCoastStep(this.step)
       this.stepEnd += stepMs
     }
-    // The loop leaves a finished step only if the chart is too slow for another one.
+    // The loop replaces a finished step by the next one, unless the chart is too slow for it. So if the current step is
+    // finished here, it was the last one.
     const hasStopped = time >= this.stepEnd
     // The time of the first frame may be before the start of the first step.
     const stepFraction = hasStopped ? 1 : Math.max(1 - (this.stepEnd - time) / stepMs, 0)
@@ -81,6 +83,7 @@ export function startCoasting(panel: _PanelParam, speed: number): void {
   const coast = new Coast(speed, performance.now())
   let movedDistance = 0
   const moveChart = (frameTime: number): void => {
+    // This request is done. Without another one, the chart no longer counts as coasting.
     frameRequest = 0
     if (!webChartPanelArray.includes(panel)) return
     const { distance, hasStopped } = coast.advanceTo(frameTime)

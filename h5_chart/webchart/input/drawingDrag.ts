@@ -57,6 +57,7 @@ export class DrawingDrag implements Gesture {
     this.originalPositions = drawing.points.map(({ x, y }) => ({ x: x + panel.x, y: y + panel.y }))
     createMiniWindow(touch, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing
+    // Removes the drawing from the canvas of its panel. It is painted on the display canvas during the touch.
     webChart_refresh_now(panel)
     drawing._isMouseDowning = true
     this.dragTo(this.start)
@@ -67,6 +68,7 @@ export class DrawingDrag implements Gesture {
     const ctx = engine._displayCtx
     if (!ctx) return
     clearDisplayCanvas()
+    // The touch has just begun, or the finger has moved the drawing back.
     if (target === this.start) this.resetToStart()
     const { x, y } = target
     drawToolsInEditMode(ctx, drawing, panel, x - this.position.x, y - this.position.y, x, y)
@@ -174,14 +176,17 @@ export class DrawingDrag implements Gesture {
   end(touch: ChartTouch): void {
     if (!this.isActive()) return
     const { drawing, panel, isDragging } = this
+    // True if a second finger has come down before the drag has started. A pinch then follows.
     const isPinch = !isDragging && touch.fingers.length > 1
+    // The page is notified after this function, when `finishEditDrawObj` has selected the drawing.
     if (!isPinch) notifySelectedLater(drawing)
+    // There is no panel if the touch was cancelled, or if the finger was lifted outside the panels.
     const isTap = !isDragging && !isPinch && touch.panel
     if (isTap && this.tapOpensEditor && !drawing.isEditing) {
       webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)
     }
     const isMoved = this.position !== this.start
-    // Recording the change for undo also reports it to the page, so `finishEditDrawObj` must not report it.
+    // With this flag, `finishEditDrawObj` would report a change to the page. `recordMove` does that if there is one.
     engine.webchart_current_editObj_isDrag = false
     // Copies the positions on the display canvas, because `finishEditDrawObj` converts them to panel pixels.
     const positions = drawing.points.map(({ x, y }) => ({ x, y }))
@@ -195,20 +200,22 @@ export class DrawingDrag implements Gesture {
   /**
    * Records the new position of the drawing for undo. Points that the finger hasn't moved keep their times and prices.
    * Computed from pixels, these would be wrong if live prices have changed the price scale or added a bar during the
-   * drag.
+   * drag. `positions` are the current positions of the points on the display canvas.
    */
   private recordMove(positions: readonly Point[]): void {
     const { drawing, panel, originalContent, originalPositions } = this
     drawing.points.forEach((point, i) => {
       const original = originalPositions[i]
-      const hasMoved = positions[i].x !== original?.x || positions[i].y !== original.y
+      // A point that the tool has added during the drag has no original position, and counts as moved.
+      const hasMoved = positions[i].x !== original?.x || positions[i].y !== original?.y
       if (!hasMoved) Object.assign(point, originalContent.points[i])
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
     const difference = this.computeDifference()
+    if (!difference) return
     // Fields that are computed from the points may be outdated until the next paint. Such a difference alone
     // isn't a change by the user.
-    if (!difference || isSameObject(originalContent, undoableState(drawing))) return
+    if (isSameObject(originalContent, undoableState(drawing))) return
     webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
   }
 

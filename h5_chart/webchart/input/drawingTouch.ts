@@ -81,6 +81,7 @@ export class DrawingTouch implements Gesture {
     const drawing = engine._curDrawingObj
     const drawingPanel = webChart_GetPanelParamByName(drawing?.belong)
     if (!drawing || !drawingPanel) return
+    // A brush stroke ends with the touch. Any other drawing is finished by `placePoint` with its last point.
     if (!drawing.drawFinishStatus && isBrushStroke(drawing)) finishDrawingObj(drawing, drawingPanel)
     if (drawing.drawFinishStatus) engine._curDrawingObj = null
   }

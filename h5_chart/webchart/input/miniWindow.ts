@@ -39,6 +39,7 @@ export function updateMiniWindow(touch: PointerPosition, panel: _PanelParam): vo
   if (!ctx || !element || !engine._displayCanvas) return
   placeOppositeFinger(element, touch, panel)
 
+  // Positions on the display canvas. The canvas of the panel begins at the corner of the panel.
   const left = touch.offsetX - size / 2
   const top = Math.max(touch.offsetY - size / 2, 0)
   ctx.clearRect(0, 0, size, size)
@@ -57,6 +58,7 @@ function placeOppositeFinger({ style }: HTMLElement, { offsetX }: PointerPositio
 function copyPart(ctx: CanvasRenderingContext2D, source: HTMLCanvasElement, left: number, top: number): void {
   const pixelRatio = ctx.canvas.width / size
   const sourceSize = size * pixelRatio
+  // The source is measured in device pixels. The target is in CSS pixels, because its context is scaled.
   ctx.drawImage(source, left * pixelRatio, top * pixelRatio, sourceSize, sourceSize, 0, 0, size, size)
 }
 

@@ -8,8 +8,8 @@ import type { ChartTouch, Gesture } from './gesture'
 const stepDistance = 5
 
 /**
- * Returns the scale ratio after one step. A step is 5 % of a ratio up to 1, 0.05 for ratios up to 4,
- * and 0.1 for larger ones.
+ * Returns the scale ratio after one step: a larger one for a drag down (positive `direction`). A step is 5 % of a ratio
+ * up to 1, 0.05 for ratios up to 4, and 0.1 for larger ones.
  */
 function nextScaleRatio(ratio: number, direction: number): number {
   const maxStep = ratio > 4 ? 0.1 : 0.05
@@ -49,6 +49,7 @@ export class PriceAxisDrag implements Gesture {
   private scalePriceAxis(direction: number): void {
     const { panel } = this
     this.hasScaled = true
+    // Despite its name, `fixed` means that the axis adapts to the visible bars.
     panel.y_axis.fixed = true
     panel._y_scale_ratio = nextScaleRatio(panel._y_scale_ratio, direction)
     webChart_RedrawPanel(panel)

@@ -7,7 +7,7 @@ import { clearDisplayCanvas } from '../state/canvas'
 import { _drawObjArray, engine } from '../state/engine'
 import { webChart_sendMsg } from '../state/messages'
 import type { _PanelParam, DrawObj } from '../state/records'
-import { canStartDrawing } from '../tools/shared/lifeCycle'
+import { canStartDrawing, isDrawingToolActive } from '../tools/shared/lifeCycle'
 import {
   fullScreenMode,
   type WorkAreaType,
@@ -33,9 +33,8 @@ export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCo
   const { offsetX, offsetY, area } = touch
   removeMeasurement()
   const isLoading = isReplacingBars(panel)
-  const tool = engine._curDrawingToolType
-  const isPointerTool = tool < webChart_ToolType.HORIZONTAL_LINE
-  const hitObject = isPointerTool && !isLoading ? findTouchedObject(offsetX, offsetY, panel) : null
+  const isEraser = engine._curDrawingToolType === webChart_ToolType.ERASER
+  const hitObject = isDrawingToolActive() || isLoading ? null : findTouchedObject(offsetX, offsetY, panel)
   closeEventDialog(hitObject, touch, panel)
 
   const chartDrag = createDragGesture(area, touch, panel)
@@ -45,12 +44,12 @@ export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCo
     return new DrawingTouch(panel, touch)
   }
 
-  const isEraser = tool === webChart_ToolType.ERASER
+  // The eraser deletes an object at once. It neither selects nor drags any.
   const canSelect = !isEraser && !hasStoppedCoasting
   if (isEraser) webChart_DeleteEraserInDrawObj(offsetX, offsetY, panel)
   if (canSelect && hitObject && isDraggable(hitObject, panel)) return startDrawingDrag(hitObject, touch, panel)
 
-  // A tap that hides the crosshair selects nothing.
+  // A tap that hides the crosshair selects nothing. A drag, above, ignores the crosshair.
   const tapTarget = engine.showCrossLine ? null : hitObject
   // Forgets the last hit object. Otherwise, the click after this tap could open an event marker
   // that an earlier tap has hit.

@@ -57,6 +57,7 @@ export class MouseEventHandler {
     const stopCoastingChart = () => {
       this.hasStoppedCoasting = stopCoasting()
     }
+    // This listener captures the event, so it runs before that of the container.
     document.addEventListener('touchstart', stopCoastingChart, { capture: true, passive: true })
     document.addEventListener('touchmove', preventScrollWhileDrawing, { passive: false })
     for (const end of ['touchend', 'touchcancel'] as const) {
@@ -99,6 +100,7 @@ export class MouseEventHandler {
     this.touchedPanel = panel
     const gesture = isPinch ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
     this.gesture = gesture
+    // Must follow `startGesture`, which checks whether the crosshair is visible.
     if (engine.showCrossLine) webChart_clearCrossLine(panel)
     if (gesture instanceof TapOrDrag && area !== webChartWorkAreaType.Y_AREA) {
       this.longPress = setTimeout(() => {
@@ -173,6 +175,7 @@ function preventScrollWhileDrawing(event: TouchEvent): void {
  * Saves the scroll position as the start of the next scroll, and computes missing indicator values of the visible bars.
  */
 function commitScroll(panel: _PanelParam): void {
+  // Undefined if the chart was closed during the touch.
   const mainPanel = webChart_GetPanelParamByName(webChart_GetMainPanelByPanel(panel)?.name)
   if (!mainPanel) return
   webChart_EndChangeElemntPos(panel)

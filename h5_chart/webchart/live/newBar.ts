@@ -11,6 +11,7 @@ import { isBrushStroke } from '../vocabulary/toolFacts'
 export function keepPositionsAfterNewBar(panel: _PanelParam): void {
   for (const drawing of webChart_GetAllDrawIndexFromPanel(panel.name)) {
     if (!isBrushStroke(drawing)) continue
+    // Indices count from the newest bar, so those of all older bars have grown by one.
     for (const anchor of drawing.points) anchor.xIdx = (anchor.xIdx ?? 0) + 1
   }
   if (panel.first_element_idx > 0) webChart_SetMainPanelXOffset(panel, panel.xOffset + panel.wItem)

@@ -92,6 +92,7 @@ export function set_webchart_panel_newPriceData(
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel || !panelPointsMap[panelName]?.length) return
   engine.need_refresh = true
+  // An empty tick only repaints the chart.
   if (data.length === 0) return
   try {
     const tick = transFormTickDataToObj(data)
@@ -110,6 +111,7 @@ export function set_webchart_panel_newPriceData(
 function updateOverlay(panel: _PanelParam, tick: TickData): void {
   const { t, c, tickVol, tickTurnOver, cha, char, type } = tick
   const turnover = Number(tickTurnOver) || 0
+  // `addLiveOverlayBar` replaces the start and end by those of the slot.
   const bar = { t, te: t, ...flatPrices(c), v: tickVol, a: turnover, cha, char, lastVol: 0, lastTurnOver: 0, type }
   addLiveOverlayBar(panel, tick.symbolId, bar)
 }
@@ -135,6 +137,7 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   // Computed after passed slots have been removed: a bar without a duration lasts until the end of the next slot, in
   // which then no new bar opens.
   const barEndTime = getBarEndTime(newestBar, panel)
+  // The first slot is that of the newest bar.
   const nextSlot = panel.x_stand_array[1]
   const isInSlot = isBetween(tick.t, newestBar.t, barEndTime)
   const isInBreak = nextSlot && isBetween(tick.t, barEndTime, nextSlot.s)
@@ -194,6 +197,7 @@ function addTickAsBar(panel: _PanelParam, bars: KLinePoint[], tick: TickData, or
   const { t: newestTime, endDay = 0 } = bars[0]
   if (tick.t <= newestTime || tick.t < endDay) return
   addBar(panel, bars, barOfTick(tick))
+  // Prepared slots are a second apart, so several ticks can share one.
   if (tick.t > panel.x_stand_array[0]?.s) startNextSlot(panel)
   updateAfterNewBar(panel, { point: tick, originTick })
 }

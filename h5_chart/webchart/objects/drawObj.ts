@@ -101,6 +101,7 @@ export function isDrawObjVisible(drawObj: DrawObj, panel: _PanelParam): boolean 
   if (symbolId !== webChart_GetMainPanelByPanel(panel)?.stock?.symbolId) return false
   if (!checkPeriodVisible(drawObj, panel)) return false
   if (panel.hide_type === drawHideType.DRAW || panel.hide_type === drawHideType.ALL) return false
+  // While a drawing is dragged (`edit_ing`), it is on the display canvas instead.
   if (status === webChart_DrawObjStatus.edit_ing || status === webChart_DrawObjStatus.be_remove) return false
   return drawObj.points.length > 0 && !isOutsidePanel(drawObj, panel)
 }
@@ -149,6 +150,7 @@ function findSlotIndex({ t, xIdx = 0 }: DrawPoint, panel: _PanelParam): number |
   // First checks the slot where the point was in the last frame. Nearly always, the point is still there, and a search
   // for each of thousands of points would be slow.
   const bars = barsOfPanel(panel)
+  // Bars are sorted from new to old, so `xIdx - 1` is the next bar in time.
   const isInSameSlot = bars[xIdx]?.t <= t && t < bars[xIdx - 1]?.t
   if (isInSameSlot) return xIdx
   const index = webChart_getXInPanelByTimeStamp(t, panel, true)
@@ -173,6 +175,7 @@ export const getPointX = (point: DrawPoint, panel: _PanelParam): number =>
 export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelParam): void {
   const isStroke = isBrushStroke(drawObj)
   if (isStroke && drawObj.status === webChart_DrawObjStatus.new_one) {
+    // Removes points that are at most 1 px away from the line between the remaining ones.
     const keptPoints = new Set<Point>(simplify(drawObj.points, 1, true))
     drawObj.points = drawObj.points.filter((point) => keptPoints.has(point))
   }
@@ -182,6 +185,7 @@ export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelPa
     const slotTimes = webChart_getTimeStampByXInPanel(x, panel)
     point.xIdx = slot.idx
     if (isStroke) {
+      // Both positions are on the display canvas.
       const offsetInSlot = (point.x - slot.x) / panel.wItem
       setTimeInSlot(point, offsetInSlot, ensureSlotDuration(slotTimes, slot.idx, panel))
     } else {
@@ -200,6 +204,7 @@ function setTimeInSlot(point: DrawPoint, offset: number, slotTimes: TimeSlot): v
   const lastTime = Math.max(e - 1, s)
   point.xEditing = offset
   point.t = Math.min(time, lastTime)
+  // `anchorBrushStroke` will compute the offset from the rounded time, so this is done here, too.
   updateOffsetInSlot(point, slotTimes)
 }
 

@@ -111,10 +111,10 @@ export function setHoveredObject(hoveredObject: DrawObj | null): void {
     if (isKLineDrawObj(obj)) continue
     const isHit = obj === hoveredObject
     const keepsStatus = obj.status === be_selected || obj.status === edit_ing
+    if (keepsStatus && !isHit) continue
     if (!keepsStatus) obj.status = isHit ? be_hover : normal
-    if (isHit || !keepsStatus) {
-      for (const point of obj.points) point.ing = isHit ? 1 : 0
-    }
+    // Shows or hides the handles.
+    for (const point of obj.points) point.ing = isHit ? 1 : 0
   }
   if (hoveredObject?.name === engine._prev_selected_drawobj?.name) return
   engine._prev_selected_drawobj = hoveredObject

@@ -84,6 +84,7 @@ const fixedDecimals: Readonly<Record<number, number | undefined>> = {
  * prices.
  */
 export function getDigitsType(type: number | undefined, panel: _PanelParam | undefined): number {
+  // Prices without decimals count as prices with two.
   const priceDecimals = panel?.y_axis?.precision || 2
   if (type === digitsType.ADD_ONE) return priceDecimals + 1
   if (type === digitsType.ADD_TWO) return priceDecimals + 2

@@ -40,7 +40,8 @@ function needsCalculation({ name, belong = '' }: ResultOwner, panel: _PanelParam
   const barCount = panelPointsMap[belong]?.length ?? 0
   if (barCount === 0) return false
   const { width: canvasWidth } = panel.offscreenCanvas
-  // Without results, the infinite ends make both conditions false.
+  // Indices count from the newest bar, so `begin` is the newer end of the results. Without results, the infinite ends
+  // make both conditions false.
   const { begin = Number.POSITIVE_INFINITY, end = Number.NEGATIVE_INFINITY } = indexDataMap[name] ?? {}
   const hasNewerResults = begin <= Math.max(firstVisibleIndex(panel) - canvasWidth, 0)
   const hasOlderResults = end >= Math.min(panel.last_element_idx + canvasWidth, barCount)

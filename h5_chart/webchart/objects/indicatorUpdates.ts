@@ -25,6 +25,7 @@ function updateIndicator(obj: DrawObj, panel: _PanelParam, changeType: IndexNewD
   if (!data) return
   const { period = Number.NaN } = getValueFromIndexObj(obj)
   const hasValues = data[obj.dataKey ?? 'array']?.length > 0
+  // An indicator that had too few bars for its period is computed from scratch once there are enough.
   const hadTooFewBars = Number.isFinite(period) && !hasValues
   if (!hadTooFewBars) {
     indexModules.find(obj.type)?.calcNewData?.(obj, changeType, detail)

@@ -106,6 +106,7 @@ function isSameValue(a: unknown, b: unknown): boolean {
   for (const field of fields) {
     if (!isSameValue(a[field], b[field])) return false
   }
+  // `b` has all fields of `a`, except undefined ones. If it has as many fields, this counts as equal without a check.
   const otherFields = Object.keys(b)
   return otherFields.length === fields.length || otherFields.every((field) => field in a || b[field] === undefined)
 }

@@ -12,7 +12,7 @@ export function relativeVolumes(rowVolumes: readonly number[]): number[] {
 export const isInValueArea = (row: number, { beforeSize, afterSize }: ValueArea): boolean =>
   row > beforeSize && row < afterSize
 
-/** The value area may exceed the user's percentage by this fraction of the volume. */
+/** The value area may exceed the user's percentage by this fraction of the total volume: two percentage points. */
 const extraFraction = 0.02
 
 /**
@@ -34,6 +34,7 @@ export function calcPocHandle(
   const totalVolume = rows.reduce((sum, volume) => sum + volume)
   const targetVolume = (volumnPoint * 0.01 + extraFraction) * totalVolume
 
+  // Despite their names, these are row indexes: the busiest row, and the rows next to the area, below and above it.
   const midSize = rows.indexOf(largestVolume)
   let beforeSize = midSize - 1
   let afterSize = midSize + 1

@@ -43,6 +43,7 @@ function removeUsedSlots(panel: _PanelParam, newestBar: KLinePoint): void {
   if (slots.length === 0) return
   // The first slot still belongs to the bar before the newest one.
   const slotIndex = slots.findIndex(({ e }, i) => i > 0 && e >= newestBar.te)
+  // If all slots are used up, `tryNeedMoreFutureTradingTimeInXAaxis` prepares new ones.
   const usedCount = slotIndex < 0 ? slots.length : slotIndex
   slots.splice(0, usedCount)
   tryNeedMoreFutureTradingTimeInXAaxis(panel)

@@ -22,6 +22,7 @@ export function webchartSetCanvasPixelRatio(
   if (canvas.width === width && canvas.height === height) return
   canvas.width = width
   canvas.height = height
+  // A new size resets the scale of the context.
   context.scale(ratio, ratio)
 }
 

@@ -27,6 +27,7 @@ export class MinuteTimer {
 
   private scheduleNext(run: () => void): void {
     const now = new Date()
+    // Until second 2 of the next minute.
     const delay = (62 - now.getSeconds()) * 1000 - now.getMilliseconds()
     const timer = setTimeout(() => {
       run()

@@ -26,6 +26,7 @@ class OrderList {
   }
 
   find(orderId: OrderRecord['orderId']): OrderRecord | undefined {
+    // An unknown order gets the index -1, at which there is no record.
     return this.records[this.indexes.get(String(orderId)) ?? -1]
   }
 

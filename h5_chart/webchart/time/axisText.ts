@@ -54,8 +54,10 @@ export function axisX_time_text_format(label: AxisTime): string {
   const { type: unit, v: periodMs } = getPeriodDate(period)
   const date = datePartsOf(time, unit, offsetHours, panelParam)
   if (iscrossTipText) return formatDateParts(date, tipFormatOf(unit), true)
+  // One rule always matches, because the last one has no maximum.
   const rule = axisRules.find(({ maxLength }) => periodMs <= maxLength) ?? axisRules[0]
   const key = rule.calendarKeyOf(date)
+  // The axis is labelled from left to right, so the previous call was for the label on the left.
   const isShort = labelIndex > 0 && key === previousKey
   previousKey = key
   return formatDateParts(date, isShort ? rule.shortFormat : rule.longFormat)

@@ -30,6 +30,7 @@ interface IntervalSteps {
 const monthSteps = (count: number): IntervalSteps => ({
   startOf: (wallMs) => {
     const month = absoluteMonthOf(wallMs)
+    // Months are counted from a January, so each quarter and year begins at a multiple of `count`.
     return startOfMonth(month - (month % count))
   },
   nextStart: (start) => startOfMonth(absoluteMonthOf(start) + count),
@@ -120,8 +121,8 @@ export function getServerTimeRanges(
     const offsetHours = Math.min(serverOffsetHours(firstMidnight, clock), serverOffsetHours(midnight, clock))
     return midnight - offsetHours * HOUR
   }
-  // Extends the range by an hour on both sides, because a time near midnight may belong to the previous or the next
-  // day. The filter below removes intervals that don't overlap the given times.
+  // Wall times of the server. The range is an hour longer on both sides, because a time near midnight may belong to the
+  // previous or the next day. The filter below removes intervals that don't overlap the given times.
   const first = start + (serverOffsetHours(start, clock) - 1) * HOUR
   const last = end + (serverOffsetHours(end, clock) + 1) * HOUR
   return intervalsBetween(first, last, steps)

@@ -6,7 +6,10 @@ import { DAY, WEEK } from './lengths'
 
 export const dayOf = (wallMs: number): number => Math.floor(wallMs / DAY)
 
-/** Returns the weekday, from 0 for Sunday to 6 for Saturday. */
+/**
+ * Returns the weekday, from 0 for Sunday to 6 for Saturday. Day 0 was a Thursday (4). Before 1970, the first remainder
+ * can be negative.
+ */
 export const weekdayOf = (epochDay: number): number => (((epochDay + 4) % 7) + 7) % 7
 
 export const yearOf = (wallMs: number): number => new Date(wallMs).getUTCFullYear()

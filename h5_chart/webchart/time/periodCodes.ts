@@ -8,6 +8,7 @@ type CalendarUnit = 'milliseconds' | 'second' | 'minute' | 'hour' | 'day' | 'mon
 export interface PeriodDate {
   /** The letters of the unit in a period code, such as "M" in "M15". */
   u: string
+  /** Number of units in a bar, such as 15 in "M15". */
   n: number
   /** Duration of a bar in ms. A month counts as 30 days, an unknown unit as 0. */
   v: number
@@ -55,6 +56,7 @@ export function getPeriodDate(code: string): PeriodDate {
 }
 
 function parsePeriodCode(code: string): PeriodDate {
+  // A code without letters is a number of seconds.
   const letters = code.match(/[A-Za-z]+/)?.[0] ?? 'S'
   const count = Number(code.match(/\d+/)?.[0] ?? 1)
   const { length, type, luxonType } = units.get(letters) ?? unknownUnit

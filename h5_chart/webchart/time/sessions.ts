@@ -89,6 +89,7 @@ export function _conversionTradingSession(panel: _PanelParam): void {
   const shiftMinutes = (panel.cur_utc - utc) * 60
   const week: SessionHours[][] = Array.from({ length: 7 }, () => [])
   ori_array.forEach((sessions, weekday) => {
+    // `days` may be -1, hence the + 7.
     const sessionsAfter = (days: number) => week[(weekday + days + 7) % 7]
     for (const session of sessions) {
       const open = shiftTime(session.open, shiftMinutes)
@@ -98,6 +99,7 @@ export function _conversionTradingSession(panel: _PanelParam): void {
       if (open.days === close.days) {
         sessionsAfter(open.days).push({ open: open.hhmm, close: close.hhmm })
       } else {
+        // A session that ends exactly at midnight leaves an empty one, 0 to 0, on the next day.
         sessionsAfter(open.days).push({ open: open.hhmm, close: 2400 })
         sessionsAfter(close.days).push({ open: 0, close: close.hhmm })
       }
@@ -124,9 +126,9 @@ export function webChartChangeUtc(panelName: string, offsetHours: number): void 
  * Stores trading hours that cross midnight. Shifts them to a virtual time zone, in which each trading
  * day is one calendar day. This zone may have an offset that no real zone has.
  *
- * With `diff`, a trading day begins on the evening before its date. Otherwise, it ends after the
- * midnight at the end of its date. Sessions don't cross midnight themselves: such a day has the sessions 2100 to 2400
- * and 0 to 1500, for example.
+ * `trade` contains the sessions of each trading day, split at midnight. With `diff`, a trading day begins on the
+ * evening before its date: 2100 to 2400 and 0 to 1500 become 0 to 300 and 300 to 1800. Otherwise, it ends after the
+ * midnight at the end of its date: 900 to 2400 and 0 to 200 become 700 to 2200 and 2200 to 2400.
  */
 export function webchartSetOriginTradingHourByTL(hours: {
   panelName: string
@@ -136,6 +138,7 @@ export function webchartSetOriginTradingHourByTL(hours: {
   const panel = webChart_GetPanelParamByName(hours.panelName)
   const tradingDays = hours.trade.filter((sessions) => sessions.length > 0)
   if (!panel || tradingDays.length === 0) return
+  // Positive if the sessions move to a later time of day.
   const shiftMinutes = hours.diff ? minutesBeforeMidnight(tradingDays) : -minutesAfterMidnight(tradingDays)
   const moveSession = ({ open, close }: SessionHours): SessionHours => ({
     open: shiftTime(open, shiftMinutes).hhmm,

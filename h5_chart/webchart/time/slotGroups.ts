@@ -10,6 +10,7 @@ export function* groupUnits(intervals: readonly TimeSlot[], unitMs: number, unit
   const openIntervals = intervals.filter(({ s, e }) => s < e)
   const totalUnits = openIntervals.reduce((sum, interval) => sum + countUnits(interval, unitMs), 0)
   for (let first = 0; first < totalUnits; first += unitsPerSlot) {
+    // `first` and `last` are indices in the units of all intervals.
     const last = Math.min(first + unitsPerSlot, totalUnits) - 1
     yield { s: findUnit(openIntervals, unitMs, first).s, e: findUnit(openIntervals, unitMs, last).e }
   }

@@ -23,6 +23,7 @@ export interface SlotRequest {
   readonly slotCount: number
 }
 
+/** Ends the search if the trading hours contain no time, for example if each session closes when it opens. */
 const maxIntradayDays = 5000
 
 const sessionsOf = (tradingWeek: TradingWeek, day: number) => tradingWeek[weekdayOf(day)] ?? []
@@ -128,6 +129,7 @@ export function weekSlots({ lastBar, zone, toInstant, unitsPerSlot: slotWeeks, s
 /** Returns the duration of the last week in a slot of one or more weeks. It ends on Sunday or at the last close. */
 function durationOfLastWeek(slotStart: number, slotEnd: number): number {
   const timeAfterWholeWeeks = (slotEnd - slotStart) % WEEK
+  // 0 if the week lasts until the next one begins.
   return timeAfterWholeWeeks || WEEK
 }
 
@@ -146,6 +148,7 @@ export function monthSlots({ lastBar, zone, toInstant, unitsPerSlot: slotMonths,
   const lastStart = wallTime(zone, lastBar.t)
   // In a time zone west of the exchange, the exchange's month starts on the last day of the previous month.
   const lastMonth = absoluteMonthOf(lastStart + DAY - 1)
+  // Negative in such a time zone, where the slot starts before the calendar month.
   const timeInDay = (lastStart - startOfMonth(lastMonth)) % DAY
   const slots: TimeSlot[] = []
   let month = nextMonthSlot(lastMonth, slotMonths)

@@ -19,6 +19,7 @@ export type TimeRange = [number, number]
 /** Converts a day and a time of day at the exchange to an instant. */
 type TimeConverter = (day: number, timeOfDay?: number) => number
 
+/** Limits for an `end` that is infinite or much too late. */
 const maxYears = 3000
 const maxDays = 10_000
 
@@ -55,6 +56,7 @@ function summerTimeConverter(panel: _PanelParam): TimeConverter {
   const { dst, timezone } = panel.trading_session
   const winterInstant = winterTimeConverter(panel)
   if (!dst || !timezone) return winterInstant
+  // Browsers know the summer time of all zones except the server's own one.
   if (timezone !== specialTimezone) return (day, timeOfDay = 0) => instantOf(timezone, day * DAY + timeOfDay)
   return (day, timeOfDay) => {
     const summerHours = getVelmarshTimezoneOffset(winterInstant(day), panel)

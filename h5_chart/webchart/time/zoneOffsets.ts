@@ -74,7 +74,9 @@ export function instantOf(zone: string | undefined, wallMs: number): number {
   const offsetBefore = zoneOffset(zone, wallMs - DAY)
   const offsetAfter = zoneOffset(zone, wallMs + DAY)
   const instantBefore = wallMs - offsetBefore
+  // The offset doesn't change near `wallMs`, or clocks show `wallMs` before it changes.
   if (offsetBefore === offsetAfter || zoneOffset(zone, instantBefore) === offsetBefore) return instantBefore
+  // Clocks show `wallMs` after the change, or skip it. With the old offset, a skipped time moves forward.
   const instantAfter = wallMs - offsetAfter
   return zoneOffset(zone, instantAfter) === offsetAfter ? instantAfter : instantBefore
 }
@@ -147,6 +149,7 @@ function changesByProbing(rules: ZoneRules, year: number): readonly OffsetChange
  * zones only change at the start of a minute.
  */
 function findChange(rules: ZoneRules, newOffset: number, start: number, end: number): number {
+  // The zone still has the old offset at `fromMinute`, and has the new one at `toMinute`.
   let fromMinute = start / MINUTE
   let toMinute = end / MINUTE
   while (toMinute - fromMinute > 1) {

@@ -77,10 +77,12 @@ function offsetLabel(offsetHours: number): string {
  */
 export function getTimezoneOffset(hhmmCode: number | string): number {
   const hhmm = Number.parseInt(String(hhmmCode), 10)
+  // The label "-09:30" becomes the number -930.
   const offset = utcOffsetList.find(({ label }) => Number(label.replace(':', '')) === hhmm)
   return offset ? offset.value : hhmm
 }
 
+/** Returns the label of an offset, such as "+05:30", or "+08:00" for an offset that users can't choose. */
 export function getTimezoneType(offset: number): string {
   return utcOffsetList.find(({ value }) => value === offset)?.label ?? '+08:00'
 }
@@ -98,6 +100,7 @@ const zoneText = (offsetHours: number | undefined) =>
  */
 export function getTimeZoneByPanelName(time: number, panelName: string): string {
   const panel = webChart_GetPanelParamByName(panelName)
+  // The default zone, UTC+08:00.
   if (!panel) return zoneText(undefined)
   const { timezone, trading_across_status, zoneDiff = 0 } = panel.trading_session
   if (timezone === specialTimezone) return zoneText(serverOffsetHours(time, panel.trading_session))
@@ -110,6 +113,7 @@ export function exchangeOffset(time: number, session: TradingSession): number {
   const { timezone, utc } = session
   if (timezone === specialTimezone) return serverOffsetHours(time, session)
   const offset = zoneOffset(timezone, time) / HOUR
+  // NaN if the browser doesn't know the zone.
   return Number.isFinite(offset) ? offset : utc
 }
 

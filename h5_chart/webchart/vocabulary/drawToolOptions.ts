@@ -31,5 +31,6 @@ export function webChart_modifyDrawToolOption(type: number, data: DrawToolOption
   if (!defaults) return undefined
   const style = deepCopy(data)
   for (const field of Object.keys(defaults)) defaults[field] = style[field]
+  // A new drawing must not get the text or the lock of this one.
   return Object.assign(defaults, deepCopy(nonStyleOptionsOf(type)))
 }

@@ -130,6 +130,7 @@ function categoriesOf(
   pictureOf: (category: string, list: readonly IconItem[]) => string | undefined = () => '',
 ): Record<string, IconCategory> {
   const categories: Record<string, IconCategory> = {
+    // The picker adds the pictures that were used recently.
     used: { label: '最近使用', labelLang: 'chart.nearUse', type: `${group}_column_time`, list: [] },
   }
   for (const [key, label, labelLang, type] of headings) {

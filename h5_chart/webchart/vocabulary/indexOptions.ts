@@ -30,6 +30,7 @@ export function webChart_IndexOptionsDefault(): IndexRows {
   const settings = createIndicatorSettings()
   for (const { option } of Object.values(settings)) {
     if (!Array.isArray(option)) continue
+    // Ranges are never saved with a chart. `numberRangeOf` has a copy of them.
     for (const item of option) delete item.numberRange
   }
   return settings

@@ -19,7 +19,7 @@ const middleLevels = `
   .split(/\s+/)
   .map((widths) => widths.split('+').map(Number) as [bodyWidth: number, margin: number])
 
-function barWidthAndGap(zoomLevel: number): readonly [number, number] {
+function barWidthAndGap(zoomLevel: number): readonly [bodyWidth: number, margin: number] {
   if (zoomLevel <= 10) return [1, zoomLevel / 10]
   if (zoomLevel <= 18) return [1 + (zoomLevel - 10) / 2, 1]
   if (zoomLevel <= 50) return middleLevels[zoomLevel - 19]
