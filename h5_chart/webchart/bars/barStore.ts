@@ -79,11 +79,13 @@ export function findBarIndexByTime(bars: readonly KLinePoint[], time: number): n
 
 /** Returns the index of the rightmost visible slot. It is negative while future slots are visible. */
 export function getFirstElementIdx(panel: _PanelParam): number {
+  // `|| 0` replaces -0, and NaN.
   return Math.trunc(panel.xOffset / panel.wItem) || 0
 }
 
 /** Returns the index of the leftmost visible slot. */
 export function getLastElementIdx(panel: _PanelParam): number {
+  // Distance from the right border of slot 0 to the left edge of the plot, in slots.
   const index = (plotWidth(panel) + panel.wItem / 2 + panel.xOffset) / panel.wItem
   // Negative if only future slots are visible. This differs from `Math.floor` only for negative whole numbers.
   return index >= 0 ? Math.floor(index) : Math.ceil(index) - 1

@@ -37,6 +37,7 @@ const finiteOr = (value: number, fallback = 0): number => (Number.isFinite(value
 export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
   const { v, lastVol = 0, endDay } = bar
   const containsWholeDays = lastVolSign(period) === 1
+  // `v - lastVol` is the volume of the last day within the bar.
   const hasVolumeFallen = tick.v < v - lastVol
   if (!containsWholeDays || !hasVolumeFallen) return bar
 

@@ -158,6 +158,7 @@ class WebChartHistoryGenerator {
       delete this.data[panelName]
       return
     }
+    // After the replay, `panelName` is the replay's panel.
     const liveLog = this.holdOriginData[panelName]
     if (liveLog?.originData) this.data[liveLog.originName] = liveLog.originData
     delete this.holdOriginData[panelName]

@@ -38,6 +38,7 @@ export class DrawingTouch implements Gesture {
 
   move({ clientX, clientY, offsetX, offsetY }: ChartTouch): boolean {
     const { start } = this
+    // Only a brush draws while the finger moves.
     if (!isBrushStroke({ type: engine._curDrawingToolType })) return true
     if (!this.isStroke) {
       const movement = Math.abs(clientX - start.clientX) + Math.abs(clientY - start.clientY)

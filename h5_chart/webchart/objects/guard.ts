@@ -29,6 +29,7 @@ export function paintWithSavedState(ctx: CanvasRenderingContext2D, paint: () => 
 /** Paints one object of a layer. If that fails, restores the context as it was at the start of the layer. */
 export function paintGuarded(ctx: CanvasRenderingContext2D, obj: object, paint: () => void): void {
   if (!runGuarded(obj, paint)) {
+    // `paintWithSavedState` has saved the state. It is saved again for the next object.
     ctx.restore()
     ctx.save()
   }

@@ -126,10 +126,12 @@ export interface XAxis {
   fontFamily: string
   fontSize: string
   fontColor: string
+  /** Gap between a tick mark and its label in px. */
   font_y_offset: number
   format: string
   wLine: number
   clrLine: string
+  /** Length of a tick mark in px. */
   hPtTag: number
   start_x: number
 }
@@ -140,11 +142,14 @@ export interface YAxis {
   fontFamily: string
   fontSize: string
   fontColor: string
+  /** Gap between a tick mark and its label in px. */
   font_x_offset: number
   wLine: number
   clrLine: string
+  /** Length of a tick mark in px. */
   wPtTag: number
   start_y: number
+  /** Prices at the top and bottom of the plot when the scale was last fitted, without vertical scrolling. */
   idx0_value: number
   idxBottom_value?: number
   /**
@@ -152,9 +157,11 @@ export interface YAxis {
    * scale, and it no longer adapts.
    */
   fixed: boolean
+  /** Whether the scale has been fitted to the bars. Unless it adapts (`fixed`), it is then kept. */
   calc_value_finish: boolean
   /** The plot height in px for which the current price step of the grid was computed. */
   fitted_height?: number
+  /** Decimals of the prices on this panel. */
   precision: number
   topBottomBlankSpace: number
 }
@@ -165,22 +172,29 @@ type LastPrice = Partial<TickData> & { te?: number | null }
 /** One tick of the price feed. */
 export interface TickData {
   symbolId: string
+  /** Previous close. */
   pc: number
+  /** Ask and bid price. */
   sell: number
   buy: number
+  /** Open, high and low of the day. `c` is the last price. */
   o: number
   c: number
   h: number
   l: number
+  /** Spread. */
   dist: number
   cha: number
   char: number
   timezone: unknown
   precision: number
+  /** Volume and turnover of the day so far. */
   v: number
   a: number
+  /** 0 for a virtual tick, 1 for a real one. */
   type: number
   appVersion: string
+  /** Volume and turnover of this tick alone. */
   tickVol: number
   tickTurnOver: unknown
   t: number
@@ -209,8 +223,13 @@ export interface _PanelParam {
   name: string
   /** The user's offset from UTC in hours. */
   cur_utc: number
+  /**
+   * Scroll position: distance in px from the right edge of the plot to the centre of the newest bar. Positive if this
+   * bar is to the right of the edge. `xOffset_prev` is the position at the start of the current drag.
+   */
   xOffset: number
   xOffset_prev: number
+  /** Distance in px by which the user has moved the prices down. Always 0 while the price scale adapts. */
   yOffset: number
   yOffset_prev: number
   /** Top left corner: `x` and `y` in the chart container, `relativeX` and `relativeY` in the panel's box. */
@@ -220,10 +239,13 @@ export interface _PanelParam {
   relativeY: number
   width: number
   height: number
+  /** Zoom level, from 0 (narrowest bars) to 90. */
   rateLevel: number
   period: string
+  /** Width of a slot, and of a bar's body, in px. */
   wItem: number
   wItemRect: number
+  /** Height of a grid cell in px, and its price step. */
   hItemFixed: number
   vItemFixed: number
   gird_color: string
@@ -233,14 +255,18 @@ export interface _PanelParam {
   gird_line_item_distance: number
   /** A code of `webChart_KLineType`, or -1 for panels without a series. */
   k_line_type: number
+  /** Number of bars in a batch of older bars. */
   num_per_page: number
   /** x indexes of the right-most and the left-most visible slot. Written by every redraw. */
   first_element_idx: number
   last_element_idx: number
+  /** Main panels only: the sub-panels and additional price axes. */
   child: _PanelParam[]
+  /** Name of the main panel. Empty for a main panel. */
   belong: string
   _yCurTopPixel: number
   _yCurTopValue: number
+  /** The y position of the lowest grid row in panel pixels, and its price. All prices are converted from there. */
   _yCurBottomPixel?: number
   _yCurBottomValue?: number
   _yMaxPrice?: number
@@ -249,8 +275,11 @@ export interface _PanelParam {
   draw_edit_lock: boolean
   hide_type: DrawHideType
   magnet_type: number
+  /** Whether a drawing tool stays active after a drawing is finished. */
   continuousDraw: boolean
+  /** The views before each use of the zoom tool, to which the user can return. */
   zoomInList: ZoomView[]
+  /** Types of events that the event markers show: codes of `kLineEventType`. */
   kLineEvent: number[]
   x_axis: XAxis
   y_axis: YAxis
@@ -264,6 +293,7 @@ export interface _PanelParam {
   newPrice_visibility: boolean
   kLine_finish_time_visibility: boolean
   timeDivisionLineStyle: Omit<LineStyle, 'lineColor'>
+  /** Factor for the visible price range, which grows with a drag down on the price axis. 1 is the automatic range. */
   _y_scale_ratio: number
   _crossLine: LineStyle
   _open_position: LineStyle
@@ -368,6 +398,7 @@ export interface CrossMeasureStart {
 export interface DrawPoint extends Point {
   t?: number
   yPrice?: string | number
+  /** Index of the slot that contains `t`. Changes with each new bar. */
   xIdx?: number
   /** 1 while the handle of the point is visible. */
   ing?: number
@@ -405,7 +436,9 @@ export interface ChartObject {
   strandOption: Record<string, any>
   /** Name of the indicator in whose sub-panel the drawing was created. */
   belongIndex?: string
+  /** Whether the drawing is finished: the user has placed all its points. */
   drawFinishStatus?: boolean
+  /** Whether the drawing has a fixed position on the screen, `absolutePoints`, instead of a time and a price. */
   fixed?: boolean
   absolutePoints?: DrawPoint[]
   /** Name of the indicator's main series within its results. */

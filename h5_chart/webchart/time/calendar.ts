@@ -113,8 +113,8 @@ export function getServerTimeRanges(
 ): TimeRange[] {
   const steps = requireSteps(start, end, interval)
   const toInstant = (midnight: number) => {
-    // The summer time table lists each clock change two days early, on a trading day. That day ends at midnight in
-    // winter time, which has the smaller offset.
+    // The summer time table lists each clock change two days early, on a trading day. The midnight at the end of that
+    // day is in winter time, so the smaller of the offsets at its start and at its end applies.
     const firstMidnight = clock.sumer_winter_time[yearOf(midnight)] ? midnight - DAY : midnight
     // Summer time never begins or ends near midnight, so `serverOffsetHours` may be called with a wall
     // time instead of an instant.

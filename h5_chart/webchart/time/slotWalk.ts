@@ -58,7 +58,7 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
   return slots
 }
 
-/** Returns the sessions of a day, without the time before `firstStart`. The end of a past session is before its start. */
+/** Returns the sessions of a day, without the time before `firstStart`. A past session ends before it starts. */
 function tradingIntervals({ tradingWeek, toInstant }: SlotRequest, day: number, firstStart: number): TimeSlot[] {
   return sessionsOf(tradingWeek, day).map(({ open, close }) => ({
     s: Math.max(toInstant(wallTimeOn(day, open)), firstStart),
@@ -156,6 +156,7 @@ export function monthSlots({ lastBar, zone, toInstant, unitsPerSlot: slotMonths,
     const nextMonth = nextMonthSlot(month, slotMonths)
     slots.push({
       s: toInstant(startOfMonth(month) + timeInDay),
+      // If slots start before the calendar month, they also end before its end.
       e: toInstant(startOfMonth(nextMonth) + Math.min(timeInDay, 0) - 1),
     })
     month = nextMonth

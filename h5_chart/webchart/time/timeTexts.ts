@@ -8,9 +8,11 @@ type DatePart = number | string
 
 interface TimeFormatDate {
   y: DatePart
+  /** Month, from 1 to 12. */
   m?: DatePart
   d?: DatePart
   h?: DatePart
+  /** Minute. */
   mu?: DatePart
   s?: DatePart
   /** Weekday, from 0 for Sunday to 6 for Saturday. */

@@ -136,6 +136,7 @@ function changesByProbing(rules: ZoneRules, year: number): readonly OffsetChange
     const nextOffset = measureOffset(rules, to)
     if (nextOffset !== offset) {
       const changeTime = findChange(rules, nextOffset, from, to)
+      // The latest change comes first.
       changes.unshift({ from: changeTime, offset: nextOffset })
     }
     from = to
