@@ -32,6 +32,7 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const style = styleForPanel(panel, drawing)
   const centredBox = boxAround(boxCentre, text, style)
   const corner = isEditing ? placeFieldOver(drawing, panel, centredBox, { isBoxPainted: true }) : centredBox
+  // During editing, the box is moved into the plot with its text field.
   const box = { ...centredBox, x: corner.x, y: corner.y }
 
   // A box with square corners has no tail.

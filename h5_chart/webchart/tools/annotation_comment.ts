@@ -17,6 +17,7 @@ const comment: DrawTool<TextOptions> = {
     const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
     const box = { x, y: y - height, width, height }
     if (drawing.isEditing) {
+      // The text field shows the box, too.
       placeFieldOver(drawing, panel, box)
       return
     }

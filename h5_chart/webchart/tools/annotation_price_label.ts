@@ -21,6 +21,7 @@ function tailOf({ x, y }: Point, box: HitRect, radii: readonly number[]) {
   const [, , , lowerLeftRadius = 0] = radii
   const bottom = box.y + box.height
   const baseX = x + lowerLeftRadius
+  // From the right end of the tail's base to the tip, and back to the left end.
   const path = [
     { x: baseX + 12, y: bottom },
     { x: x + 4, y: y - 4 },
@@ -28,6 +29,7 @@ function tailOf({ x, y }: Point, box: HitRect, radii: readonly number[]) {
     { x: x + 2, y: y - 4 },
     { x: baseX + 4, y: bottom },
   ]
+  // Part 4 of the border is the bottom edge.
   return { borderPart: 4, path }
 }
 

@@ -63,6 +63,7 @@ export function segmentsAroundComment(from: Point, to: Point, commentWidth: numb
   const commentStart = (length - commentWidth) * fraction
   const partBefore: HitSegment = [from, pointAt(commentStart)]
   const partAfter: HitSegment = [pointAt(commentStart + commentWidth), to]
+  // A comment at an end of the line has a part of the line only on one side.
   if (fraction === 0) return [partAfter]
   return fraction === 1 ? [partBefore] : [partBefore, partAfter]
 }
@@ -77,6 +78,7 @@ function commentStyleOf({ commentSize, commentBold, commentItalic }: PriceNoteOp
 
 /** Paints the line with its comment. A comment in the line interrupts the line. */
 function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceNoteOptions>): void {
+  // The comment runs from left to right, whichever point was placed first.
   const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
   const { comment, horizontallyAligned, verticallyAligned } = drawing
   const style = commentStyleOf(drawing)
@@ -88,6 +90,7 @@ function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceN
     : [[leftPoint, rightPoint]]
   strokeSegments(ctx, linePenOf(drawing), segments)
 
+  // The top left corner of the comment, relative to the origin that `moveOriginOntoLine` sets.
   const left = -width * fraction
   const top = { top: -height, center: -height / 2, bottom: 0 }[horizontallyAligned] ?? -height
   ctx.save()

@@ -28,6 +28,7 @@ interface Stem {
  * begins at `boxAnchorY` and extends towards the bar, unless it would cover the bar.
  */
 export function stemAtBar(boxAnchorY: number, boxHeight: number, highY: number, lowY: number): Stem {
+  // The box is below the bar, as y grows downwards.
   if (boxAnchorY > lowY) {
     const endY = Math.max(lowY, boxAnchorY - boxHeight)
     return { startY: lowY, endY, boxTop: endY }

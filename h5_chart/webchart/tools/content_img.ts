@@ -46,6 +46,7 @@ function resize(drawing: Drawing<ImageOptions>, cornerIndex: number, x: number, 
   const requestedWidth = side.x * (x - oppositeCorner.x)
   const requestedHeight = side.y * (y - oppositeCorner.y)
 
+  // With the last two widths, the width or the height has its minimum.
   const width = Math.max(requestedWidth, requestedHeight * aspectRatio, minSide, minSide * aspectRatio)
   const height = width / aspectRatio
   const centreX = oppositeCorner.x + (side.x * width) / 2
@@ -58,6 +59,7 @@ export const content_img: DrawTool<ImageOptions> = {
   draw(ctx, drawing) {
     const { points, imgUrl, width, height, alpha } = drawing
     const [centre] = points
+    // With `true`, because the image may come from another site.
     const image = getOrLoadImage(imgUrl, true)
     if (image) {
       ctx.globalAlpha = alpha / 100
@@ -68,6 +70,7 @@ export const content_img: DrawTool<ImageOptions> = {
   },
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset, x, y) {
     const { edit_status: draggedCorner } = drawing
+    // "move": the user drags the whole image.
     if (typeof draggedCorner !== 'number') {
       editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
       return

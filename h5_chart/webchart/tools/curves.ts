@@ -24,7 +24,10 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
   readonly bounds = boundsOfShape
   /** Returns the points that the tool adds between the ends of a new line. */
   protected abstract bendPointsOf(start: Point, end: Point): Point[]
-  /** Returns the curve through all points, as its start, control points and end. */
+  /**
+   * Returns the curve through all points, as its start, control points and end. `points` contains both ends first, and
+   * then the points between them.
+   */
   protected abstract curveThrough(points: readonly Point[]): Point[]
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<CurveOptions>, panel: _PanelParam): void {
@@ -38,6 +41,7 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
     const { points, lineLeftArrow, lineRightArrow } = drawing
     const [start, end] = points
     const curve = this.curveOf(drawing)
+    // An arrow head has the direction of the curve's outer tenth.
     if (lineLeftArrow === webChart_LineArrow.ARROW) drawOpenArrow(ctx, drawing, pointOnCurve(curve, 0.1), start)
     if (lineRightArrow === webChart_LineArrow.ARROW) drawOpenArrow(ctx, drawing, pointOnCurve(curve, 0.9), end)
     setPen(ctx, drawing)
@@ -47,14 +51,14 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
   private addBendPoints(drawing: Drawing<CurveOptions>, panel: _PanelParam): void {
     const [start, end] = drawing.points
     for (const bendPoint of this.bendPointsOf(start, end)) {
-      const point = anchorAt(bendPoint, panel)
-      drawing.points.push({ ...point, ing: end.ing })
+      drawing.points.push({ ...anchorAt(bendPoint, panel), ing: end.ing })
     }
     drawing._init = 1
   }
 
   private curveOf({ points, _init }: Drawing<CurveOptions>): Point[] {
     const [start, end] = points
+    // Until the line is finished, the drawing contains only its ends.
     return this.curveThrough(_init ? points : [start, end, ...this.bendPointsOf(start, end)])
   }
 
@@ -69,6 +73,7 @@ export class DrawTools_draw_curve extends BentLine {
   /** Returns the middle of an arc of 60 degrees, which begins and ends at the height of `start`. */
   protected bendPointsOf(start: Point, end: Point): Point[] {
     const halfWidth = (end.x - start.x) / 2
+    // An arc of 60 degrees is (2 - √3) times as high as half its width.
     return [{ x: start.x + halfWidth, y: start.y + (2 - Math.sqrt(3)) * halfWidth }]
   }
 

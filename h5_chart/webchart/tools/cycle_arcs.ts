@@ -18,10 +18,12 @@ export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, panelWidth: num
   const diameter = Math.abs(x2 - x1)
   // The semicircle between the two points has the index 0.
   const middleX = (x1 + x2) / 2
-  const firstIndex = Math.ceil((-diameter - middleX) / diameter)
-  const lastIndex = Math.floor((panelWidth + diameter - middleX) / diameter) + 1
-  const count = lastIndex - firstIndex + 1
-  return Array.from({ length: count }, (_, i) => middleX + (firstIndex + i) * diameter)
+  /** Returns the index of the first semicircle whose centre isn't to the left of `x`. */
+  const indexAt = (x: number): number => Math.ceil((x - middleX) / diameter)
+  // The distance of one diameter includes the semicircles that are only partly in the panel.
+  const firstIndex = indexAt(-diameter)
+  const lastIndex = indexAt(panelWidth + diameter)
+  return Array.from({ length: lastIndex - firstIndex + 1 }, (_, i) => middleX + (firstIndex + i) * diameter)
 }
 
 /** Space in px around a point for its handle. */
@@ -58,6 +60,7 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<FillOp
     const middleX = (p1.x + p2.x) / 2
     const nearestIndex = Math.round((x - middleX) / diameter)
     const centreX = middleX + nearestIndex * diameter
+    // The last argument is a line width, of which half lies on each side of the arc.
     return hitTestObject(x, y, drawing, [], () =>
       webchart_isPointOnArc(x, y, centreX, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineTolerance),
     )

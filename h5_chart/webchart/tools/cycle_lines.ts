@@ -47,6 +47,7 @@ export class DrawTools_cyclicLines_channel extends LineTool<CyclicOptions> {
     const hasDistance = p1.x !== p2.x
     const positions = hasDistance ? cyclicLinePositions(p1.x, p2.x, panel.wItem, panel.width) : [p1.x]
     const lines = positions.map((x) => verticalLine(x, 0, panel.height))
+    // Without a visible line, the connection isn't painted either.
     const connection: HitSegment[] = hasDistance && lines.length > 0 ? [[p1, p2]] : []
 
     strokeSegments(ctx, drawing, lines)

@@ -15,6 +15,7 @@ const hitTolerance = 5
 export function sineAt(x: number, p1: Point, p2: Point): number {
   const middle = middleOf(p1, p2)
   const amplitude = (p2.y - p1.y) / 2
+  // -π/2 at `p1` and π/2 at `p2`, where the sine has its extremes.
   const phase = (Math.PI * (x - middle.x)) / (p2.x - p1.x)
   return middle.y + amplitude * Math.sin(phase)
 }

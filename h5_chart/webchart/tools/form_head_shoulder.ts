@@ -63,6 +63,7 @@ export const form_head_shoulder: DrawTool<AreaOptions> = {
       hitSegments.push(shape.neckline)
     }
     setHitShapes(drawing, hitSegments)
+    // With `true`, the labels of the points have a background.
     _draw_all_inflextion_point(ctx, drawing, true)
   },
   isEraserIn: createEraserHitTest((points, panel) => patternShape(points, plotArea(panel))?.areas ?? []),

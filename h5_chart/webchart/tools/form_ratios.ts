@@ -49,6 +49,7 @@ const createRatioPattern = (ratios: readonly RatioPoints[]): DrawTool<AreaOption
     fillAreas(ctx, drawing, trianglesOf(points))
     setContext(ctx, { strokeStyle: drawing.lineColor ?? '' })
     _draw_dashed(dashedLines, ctx, drawing)
+    // With `true`, the labels of the points have a background.
     _draw_all_inflextion_point(ctx, drawing, true)
   },
   isEraserIn: createEraserHitTest(trianglesOf),

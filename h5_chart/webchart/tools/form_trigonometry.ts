@@ -23,6 +23,7 @@ export function triangleThrough([p1, p2, p3, p4]: readonly Point[]): Point[] | u
   const sortedByX = [p1, p2, p3, p4].sort((a, b) => a.x - b.x)
   const leftmost = sortedByX[0]
   const rightmost = sortedByX[3]
+  // The outermost point is on the side away from the apex.
   const outerPoint = apex.x > leftmost.x ? leftmost : rightmost
   const otherLine = firstLine.includes(outerPoint) ? secondLine : firstLine
   return [outerPoint, apex, { x: outerPoint.x, y: lineYAt(outerPoint.x, otherLine) }]
@@ -45,6 +46,7 @@ export const form_trigonometry: DrawTool<AreaOptions> = {
   draw(ctx, drawing) {
     const points = placedPoints(drawing)
     const isComplete = points.length === 4
+    // Empty until all points are placed. Undefined if their lines form no triangle: the drawing is invisible then.
     const triangle = isComplete ? triangleThrough(points) : []
     if (!triangle) {
       setHitShapes(drawing, [])
@@ -55,6 +57,7 @@ export const form_trigonometry: DrawTool<AreaOptions> = {
     strokePath(ctx, drawing, points)
     paintDashedEdges(ctx, drawing, edges)
     fillAreas(ctx, drawing, [triangle])
+    // With `true`, the labels of the points have a background.
     _draw_all_inflextion_point(ctx, drawing, true)
   },
   isEraserIn: createEraserHitTest((points) => [triangleThrough(points) ?? []]),

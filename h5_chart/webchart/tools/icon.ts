@@ -63,8 +63,9 @@ const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 const handleIndices = { left: 0, right: 1, top: 2, bottom: 3 } as const
 
 /**
- * Returns the handles. The left and the right one resize the picture. The top and the bottom one are squares, and rotate
- * it. They are outside the rotated picture, beside the middle of each side, so that they don't cover a small picture.
+ * Returns the handles. The left and the right one resize the picture. The top and the bottom one are squares, and
+ * rotate it. They are outside the rotated picture, beside the middle of each side, so that they don't cover a small
+ * picture.
  */
 function handlesOf({ points: [{ x, y }], draw_icon_size: size, rotate }: Icon): Handle[] {
   const distance = (size + keyPointSize) / 2
@@ -166,6 +167,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     ctx.scale(size / outlineSize, size / outlineSize)
     setContext(ctx, { fillStyle: fillColor })
     ctx.fill(outline)
+    // Back to px, for the frame of a selected icon.
     ctx.scale(outlineSize / size, outlineSize / size)
   }
 
@@ -196,6 +198,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
     const { edit_status: draggedHandle } = drawing
     if (draggedHandle === left) resize(drawing, -xOffset)
     else if (draggedHandle === right) resize(drawing, xOffset)
+    // A drag by 1 px rotates the picture by 1 degree.
     else if (draggedHandle === top) drawing.rotate += xOffset
     else if (draggedHandle === bottom) drawing.rotate -= xOffset
     else {

@@ -65,6 +65,7 @@ function paintAngle(ctx: Context, { points: [{ x, y }], lineColor }: Drawing, an
   ctx.beginPath()
   ctx.moveTo(x, y)
   ctx.lineTo(x + arcRadius, y)
+  // Canvas angles count clockwise, so an upward angle is negative, and its arc is painted counter-clockwise.
   if (angle !== 0) ctx.arc(x, y, arcRadius, 0, -toRadians(angle), angle > 0)
   ctx.stroke()
   setContext(ctx, { fillStyle: primaryColor, font: '12px serif', textAlign: 'left', textBaseline: 'middle' })

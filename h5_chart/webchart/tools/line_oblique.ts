@@ -59,6 +59,7 @@ const handleMargin = 120
 const infoBoxMargin = 500
 
 const boundsOfLine: DrawTool<LineOptions>['bounds'] = (line, positions, panelWidth) => {
+  // An angle line ends `distance` px from its first point, wherever the time and price of its second point are.
   const margin = (isInfoVisible(line) ? infoBoxMargin : handleMargin) + (line.distance ?? 0)
   // The price tags are visible even if the line is far to the left or right of the panel.
   const marginX = line.priceLabel ? Number.POSITIVE_INFINITY : margin

@@ -29,6 +29,8 @@ export function wideArrow(tail: Point, tip: Point): Point[] {
     x: tip.x - tipDistance * directionX - axisDistance * directionY,
     y: tip.y - tipDistance * directionY + axisDistance * directionX,
   })
+  // The arrow widens from its tail to the neck, where the head begins. The barbs are the outer corners of the head, and
+  // lie a little further back.
   const neckDistance = clamp(0.2 * length, 20, 90)
   const barbDistance = clamp(0.22 * length, 22, 95)
   const halfWidth = clamp(length / 12, 8, 25)
@@ -81,6 +83,7 @@ const arrowMark: DrawTool<MarkOptions> = {
     const outline = arrowCorners.map((corner) => ({ x: x + corner.x, y: y + side * corner.y }))
     fillBetween(ctx, drawing.fillColor, outline)
     if (ing === 1) _draw_single_inflection_point(ctx, drawing, x, handleOf(drawing).y)
+    // The arrow is 20 px wide and high.
     const top = side === 1 ? y : y - 20
     setHitShapes(drawing, [{ x: x - 10, y: top, width: 21, height: 21 }])
   },
@@ -102,6 +105,7 @@ const flagMark: DrawTool<MarkOptions> = {
     ctx.save()
     setContext(ctx, { strokeStyle: engine.global_webchart_is_darkTheme ? '#ffffff' : '#1f2533', lineWidth: 2 })
     ctx.lineCap = 'round'
+    // The pole ends above the point. The flag begins at its right edge.
     strokeLine(ctx, x, y - poleHeight + 1, x, y - 7)
     ctx.translate(x + 1, y - poleHeight)
     setContext(ctx, { fillStyle: drawing.fillColor })

@@ -26,6 +26,7 @@ const arc = createShapeTool({
     const curve = [start, controlPointThrough(start, apex, end), end]
     return {
       outline: curvePath(curve),
+      // A drag of the apex moves point 3.
       handles: [start, end, apex],
       isOnOutline: (x, y) => isNearCurve(x, y, curve, keyPointSize / 2),
     }

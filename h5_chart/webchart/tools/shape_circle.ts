@@ -23,6 +23,7 @@ const circle = createShapeTool({
     }
   },
   drag({ edit_status: draggedHandle, points }, panel, xOffset, yOffset) {
+    // Handle 0 is the one on the outline.
     if (draggedHandle === 0) changeOnePoint(points[1], panel, xOffset, yOffset, 'change')
     else for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
   },

@@ -30,6 +30,7 @@ export function ellipseThrough([p1, p2, p3]: readonly Point[]) {
 export function ellipseEquation(x: number, y: number, { centre, radiusX, radiusY, radians }: Ellipse): number {
   const dx = x - centre.x
   const dy = y - centre.y
+  // The position relative to the axes of the ellipse.
   const rotatedX = dx * Math.cos(radians) + dy * Math.sin(radians)
   const rotatedY = dy * Math.cos(radians) - dx * Math.sin(radians)
   return (rotatedX / radiusX) ** 2 + (rotatedY / radiusY) ** 2 - 1

@@ -72,6 +72,7 @@ function tailOf(x: number, box: HitRect, isAbovePin: boolean) {
   const baseY = isAbovePin ? box.y + box.height : box.y
   const baseLeft = { x: x - halfWidth, y: baseY }
   const baseRight = { x: x + halfWidth, y: baseY }
+  // Part 4 of the border is the bottom edge, part 0 the top edge. Both paths are clockwise.
   return isAbovePin
     ? { borderPart: 4, path: [baseRight, { x, y: baseY + length }, baseLeft] }
     : { borderPart: 0, path: [baseLeft, { x, y: baseY - length }, baseRight] }

@@ -17,7 +17,7 @@ type Movement = 'xy' | 'x' | 'y' | 'none'
 
 /** For each handle, how a drag of the handle moves both points. */
 const movementsByHandle: readonly (readonly [first: Movement, second: Movement])[] = [
-  // The corners.
+  // The corners. The second one has the x of point 2 and the y of point 1, the fourth one the reverse.
   ['xy', 'none'],
   ['y', 'x'],
   ['none', 'xy'],

@@ -47,6 +47,7 @@ const rectangle = createShapeTool({
   drag: dragAxisOrWidth,
 })
 
+// `isMouseOnLine` gets a line width, of which half lies on each side of the line.
 const isOnSide = (x: number, y: number, [from, to]: HitSegment): boolean =>
   isMouseOnLine(x, y, from.x, from.y, to.x, to.y, 2 * hitTolerance)
 

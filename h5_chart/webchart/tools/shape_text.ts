@@ -30,6 +30,7 @@ const handleOf = ({ x, y, width, height }: HitRect): Point => ({ x: x + width / 
 
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   if (drawing.isEditing) {
+    // The text field shows the box, too.
     placeFieldOver(drawing, panel, positionOf(drawing, panel))
     return
   }

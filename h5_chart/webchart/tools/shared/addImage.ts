@@ -26,6 +26,7 @@ export function webChart_addImage(panelName: string, data: ChosenImage): boolean
   const drawing = createNewDrawingObj(webChart_ToolType.IMAGE, panel)
   Object.assign(drawing, data)
   webChartUnselectedAll()
+  // The centre of the plot on the display canvas. Finishing the drawing computes its time and price.
   const centreX = panel.x + plotWidth(panel) / 2
   const centreY = panel.y + plotHeight(panel) / 2
   drawing.points.push({ x: centreX, y: centreY, ing: 1 })

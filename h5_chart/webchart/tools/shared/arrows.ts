@@ -18,6 +18,7 @@ export function paintArrows(
 ): void {
   const [first, second] = points
   const [secondLast, last] = points.slice(-2)
+  // An arrow head points away from the neighbouring point.
   if (drawing.lineLeftArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, second, first)
   if (drawing.lineRightArrow === webChart_LineArrow.ARROW) drawLineArrow(ctx, drawing, secondLast, last)
 }

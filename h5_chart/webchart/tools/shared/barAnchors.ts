@@ -40,6 +40,7 @@ export function clampToNewestBar({ points }: Anchored, panel: _PanelParam): void
 
 /** Moves the dragged anchor by an offset in px, but not beyond the newest bar. Returns false if no anchor has moved. */
 export function dragAnchor(drawing: ChartObject, panel: _PanelParam, xOffset: number, yOffset: number): boolean {
+  // `edit_status` is the index of the dragged anchor, or "move", which is no index.
   const anchor = drawing.points[Number(drawing.edit_status)]
   if (!anchor || !(xOffset || yOffset)) return false
   changeOnePoint(anchor, panel, xOffset, yOffset, 'change')
@@ -50,6 +51,7 @@ export function dragAnchor(drawing: ChartObject, panel: _PanelParam, xOffset: nu
 /** Paints a vertical line at each anchor, and a line between two anchors. Returns the vertical lines. */
 export function drawLineAndPoint(ctx: Context, { points }: Anchored, panel: _PanelParam): HitSegment[] {
   const newestX = getXValueByIdx(0, panel)
+  // While the user places an anchor, it may be in a future slot.
   const positions = points.map(({ x, y }) => ({ x: Math.min(x, newestX), y }))
   const verticalLines = positions.map(({ x }) => verticalLine(x, 0, plotHeight(panel)))
   strokeSegments(ctx, guideStyle, verticalLines)

@@ -19,6 +19,7 @@ export interface BarRange {
 export function barRangeBetween(a: Point, b: Point, panel: _PanelParam): BarRange | undefined {
   const indexA = getXaxisIdx(a.x, panel).idx
   const indexB = getXaxisIdx(b.x, panel).idx
+  // The newest bar has the index 0, older bars have larger indices, and future slots negative ones.
   const newest = Math.max(Math.min(indexA, indexB), 0)
   const oldest = Math.min(Math.max(indexA, indexB), barsOfPanel(panel).length - 1)
   return newest <= oldest ? { newest, oldest } : undefined

@@ -20,6 +20,7 @@ function weightedSum(points: readonly Point[], weights: readonly number[]): Poin
 export function curvePath(curve: readonly Point[]): Path2D {
   const path = new Path2D()
   path.moveTo(curve[0].x, curve[0].y)
+  // A curve with one control point.
   if (curve.length === 3) {
     const [, control, end] = curve
     path.quadraticCurveTo(control.x, control.y, end.x, end.y)
@@ -53,12 +54,13 @@ export const controlPointThrough = (start: Point, middle: Point, end: Point): Po
 
 /**
  * Returns the c that a gradient descent finds for `slope` * c = 1, if it begins at 0 and takes 3000 steps at a rate of
- * 0.01.
+ * 0.01. Each step multiplies the remaining error by 1 - 0.02 * `slope`².
  */
 const gradientDescentFactor = (slope: number): number => (1 - (1 - 0.02 * slope * slope) ** 3000) / slope
 // At `t` = 0.25, the weight of the first control point is 27/64, and that of the second one is 9/64.
 const sumFactor = gradientDescentFactor(27 / 64 + 9 / 64)
 const differenceFactor = gradientDescentFactor(27 / 64 - 9 / 64)
+// A control point is a weighted sum of two offsets: the one on its side (near), and the one on the other side (far).
 const nearWeight = (sumFactor + differenceFactor) / 2
 const farWeight = (sumFactor - differenceFactor) / 2
 
@@ -71,7 +73,8 @@ const farWeight = (sumFactor - differenceFactor) / 2
  * independently of each other.
  */
 export function fitControlPoints(start: Point, quarter: Point, threeQuarters: Point, end: Point): [Point, Point] {
-  // The vectors to `quarter` and `threeQuarters` from the curve with which the gradient descent begins.
+  // The vectors to `quarter` and `threeQuarters` from the curve with which the gradient descent begins. On this curve,
+  // the nearer end has the weight 27/64, and the other end 1/64.
   const quarterOffset = weightedSum([quarter, start, end], [1, -27 / 64, -1 / 64])
   const threeQuartersOffset = weightedSum([threeQuarters, start, end], [1, -1 / 64, -27 / 64])
   const offsets = [quarterOffset, threeQuartersOffset]
@@ -85,5 +88,6 @@ export function isNearCurve(x: number, y: number, curve: readonly Point[], toler
   const isOutsideBox = x < left || x > right || y < top || y > bottom
   if (isOutsideBox) return false
   const end = curve[curve.length - 1]
+  // `pointsAlongCurve` omits the end.
   return isNearPolyline(x, y, [...pointsAlongCurve(curve), end], tolerance)
 }

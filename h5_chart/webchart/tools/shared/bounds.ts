@@ -55,6 +55,7 @@ const rayMargin = 50
  */
 export function boundsOfRays(rays: readonly (readonly [Point, Point])[], startBox: Bounds, panelWidth: number): Bounds {
   const isBoxBesidePanel = startBox.right < 0 || startBox.left > panelWidth
+  // Without the box, the range from `top` to `bottom` is empty until a ray extends it.
   let top = isBoxBesidePanel ? Number.POSITIVE_INFINITY : startBox.top
   let bottom = isBoxBesidePanel ? Number.NEGATIVE_INFINITY : startBox.bottom
   for (const [start, throughPoint] of rays) {
@@ -66,6 +67,7 @@ export function boundsOfRays(rays: readonly (readonly [Point, Point])[], startBo
     const runsRight = throughPoint.x > start.x
     const leftX = runsRight ? Math.max(start.x, 0) : 0
     const rightX = runsRight ? panelWidth : Math.min(start.x, panelWidth)
+    // The ray leads away from the panel.
     if (leftX > rightX) continue
     const leftY = rayYAt(leftX, start, throughPoint)
     const rightY = rayYAt(rightX, start, throughPoint)
@@ -99,6 +101,7 @@ export function boundsOfFan(
   const dx = end.x - start.x
   const dy = end.y - start.y
   const runsRight = dx > 0
+  /** Returns the y at which the ray with this slope factor passes an x position. */
   const yAt = (x: number, slopeFactor: number): number => start.y + ((x - start.x) / dx) * slopeFactor * dy
 
   // If both points lie beside the panel and the rays lead towards it, only the area between the outer rays can be
@@ -106,6 +109,8 @@ export function boundsOfFan(
   const isBeforePanel = runsRight ? end.x + fanMargin < 0 : end.x - fanMargin > panelWidth
   const entryX = runsRight ? 0 : panelWidth
   const exitX = runsRight ? panelWidth : 0
+  // Otherwise, the fan begins at the first point, and has no limit upwards or downwards. If both points have the same
+  // price, the limit is NaN, which never hides the drawing.
   const firstY = isBeforePanel ? yAt(entryX, minSlopeFactor) : start.y
   const lastY = isBeforePanel ? yAt(exitX, maxSlopeFactor) : dy * Number.POSITIVE_INFINITY
   return {

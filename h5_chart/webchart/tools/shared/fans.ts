@@ -18,7 +18,7 @@ export interface FanRay {
 
 /**
  * Paints rays from the first point of a drawing. `wedgeAlpha` is the opacity of the wedges from 0 to 1. Returns the
- * painted part of each ray with its style, and records the wedges for the eraser.
+ * painted part of each ray with its style, and adds the wedges to `assistEraser`, which the caller has emptied.
  */
 export function paintFan(
   ctx: CanvasRenderingContext2D,
@@ -28,6 +28,7 @@ export function paintFan(
   area: Area,
 ): StyledLine[] {
   const [start] = drawing.points
+  // An exit may lie beyond a corner of the area, so that the wedges also cover the corners.
   const raysWithExits = fanRays.map((ray) => ({ ...ray, exit: lastCrossingOfRay(start, ray.target, area) }))
   for (const [previousRay, ray] of neighbours(raysWithExits)) {
     const wedge = [start, previousRay.exit, ray.exit]
@@ -37,6 +38,7 @@ export function paintFan(
 
   return fanRays.map(({ target, style }) => {
     const line: HitSegment = [start, endOfRay(start, target, area)]
+    // A style without a line type would keep the dashes of the ray before.
     ctx.setLineDash([])
     strokeSegments(ctx, style, [line])
     return { line, style }

@@ -36,8 +36,8 @@ export const labelMargin = 300
 
 /**
  * Creates the `bounds` function of a tool whose levels lie at multiples of the distance between its points. `marginsOf`
- * returns how far the levels extend beyond the points. Its arguments are the largest level, and the width and height of
- * the box around the points.
+ * returns how far in px the levels extend beyond the points, horizontally and vertically. Its arguments are the largest
+ * level, and the width and height of the box around the points.
  */
 export const boundsOfLevels =
   <Options extends LevelOptions>(
@@ -46,8 +46,8 @@ export const boundsOfLevels =
   (drawing: Drawing<Options>, positions: readonly Point[]): Bounds => {
     const { left, top, right, bottom } = boundsAround(positions, 0, 0)
     const maxLevel = maxVisibleLevel(drawing.lineList, 'selected', 'ratio')
-    const [x, y] = marginsOf(maxLevel, right - left, bottom - top, drawing)
-    return boundsAround(positions, x + labelMargin, y + labelMargin)
+    const [marginX, marginY] = marginsOf(maxLevel, right - left, bottom - top, drawing)
+    return boundsAround(positions, marginX + labelMargin, marginY + labelMargin)
   }
 
 /**
@@ -66,6 +66,7 @@ export function paintTrendLine(ctx: Context, drawing: Drawing<FibonacciOptions>)
   const { points, showTendency, tendency } = drawing
   if (!showTendency) return []
   strokePath(ctx, tendency, points)
+  // Levels without a line type would keep the dashes.
   ctx.setLineDash([])
   return polylineSegments(points)
 }
@@ -78,6 +79,7 @@ export function paintBands(ctx: Context, { showBg, fillAlpha }: LevelOptions, le
   }
 }
 
+/** Returns the width of a label in px. Also sets the font of the canvas, with which the label can then be written. */
 export function labelWidth(ctx: Context, { fontSize = 12 }: Drawing, text: string): number {
   const font = `${fontSize}px Arial`
   setContext(ctx, { font })
@@ -95,6 +97,7 @@ export function writeLabel(ctx: Context, drawing: Drawing, level: Level, { x, y 
   const { text, style } = level
   const width = labelWidth(ctx, drawing, text)
   setContext(ctx, { fillStyle: style.lineColor ?? '', textAlign: 'left', textBaseline: 'middle' })
+  // The text is always written from its left end, which is this far from `x`.
   const left = x - { left: 0, center: width / 2, right: width }[align]
   ctx.fillText(text, left, y)
   return { x: left, y: y - fontSize / 2, width, height: fontSize }
@@ -121,6 +124,7 @@ export function recordLevels(drawing: Drawing, levels: readonly LineLevel[], oth
   const ascendingLevels = [...levels].sort((a, b) => a.ratio - b.ratio)
   const lowestLine = ascendingLevels.at(0)?.line ?? []
   const highestLine = ascendingLevels.at(-1)?.line ?? []
+  // The second line is reversed, so that the points lead around the area.
   drawing.assistEraser = [...lowestLine, ...[...highestLine].reverse()]
 }
 

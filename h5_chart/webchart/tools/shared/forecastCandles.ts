@@ -51,6 +51,7 @@ export interface ForecastLeg extends LegPosition {
   b: number
 }
 
+/** Returns the price change from one slot to the next on the line of a leg. */
 const slopeOf = ({ n: slotCount, startYprice, endYprice }: LegShape): number =>
   slotCount > 1 ? (endYprice - startYprice) / (slotCount - 1) : 0
 
@@ -62,6 +63,7 @@ const percentages = { sloped: { doji: 3, counterTrend: 35 }, flat: { doji: 10, c
 
 /** Creates a random candle near `linePrice`, the price of the forecast line in the slot of the candle. */
 function makeCandle(linePrice: number, slope: number, candleSize: number, random: () => number): Prices {
+  // The body has 24 to 76 % of the candle size. The close is at most 38 % of this size away from the line.
   const bodySize = candleSize * (0.236 + 0.528 * random())
   const { doji, counterTrend } = slope === 0 ? percentages.flat : percentages.sloped
   const percentile = 100 * random()
@@ -74,6 +76,7 @@ function makeCandle(linePrice: number, slope: number, candleSize: number, random
   const o = c - direction * bodySize
   const top = Math.max(o, c)
   const bottom = Math.min(o, c)
+  // A wick ends at most `candleSize` away from the line. Where the body reaches further, there is no wick.
   const maxUpperWick = Math.max(linePrice + candleSize - top, 0)
   const maxLowerWick = Math.max(bottom - (linePrice - candleSize), 0)
   return { o, c, h: top + random() * maxUpperWick, l: bottom - random() * maxLowerWick }
@@ -87,6 +90,7 @@ type PreviousLeg = LegShape & Pick<ForecastLeg, 'kLineArr' | 'Bh'>
  */
 export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: () => number): ForecastLeg {
   const { start, end, n: slotCount, startYprice } = position
+  const { Bh: candleSize } = previousLeg
   const slope = slopeOf(position)
   const startShift = startYprice - previousLeg.startYprice
   const slopeChange = slope - slopeOf(previousLeg)
@@ -95,10 +99,11 @@ export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: 
     const previousCandle = previousLeg.kLineArr[i]
     const prices = previousCandle
       ? shiftPrices(previousCandle, startShift + slopeChange * i)
-      : makeCandle(startYprice + slope * i, slope, previousLeg.Bh, random)
+      : makeCandle(startYprice + slope * i, slope, candleSize, random)
+    // Slot indices decrease to the right.
     return placeCandle(prices, start.x + i * slotWidth, Number(start.xIdx) - i * Math.sign(slotWidth))
   })
-  return { ...position, kLineArr, Bh: previousLeg.Bh, D: previousLeg.Bh, a: slope, b: startYprice }
+  return { ...position, kLineArr, Bh: candleSize, D: candleSize, a: slope, b: startYprice }
 }
 
 function shiftPrices({ o, h, l, c }: Prices, shift: number): Prices {

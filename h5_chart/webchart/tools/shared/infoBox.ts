@@ -92,6 +92,7 @@ export function drawInfoBox(ctx: Context, drawObj: Drawing<InfoOptions>, lines: 
   lines.forEach(({ icon, text }, row) => {
     const rowY = y + lineGap + row * rowHeight
     paintIcon(ctx, icon, x + padding, rowY)
+    // Centres the text, which is 12 px high, beside its icon.
     fillTextLine(ctx, text, x + textIndent, rowY + 4)
   })
 }
@@ -108,13 +109,17 @@ function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: n
 
   const xRightOfAnchor = anchor.x + padding
   const xLeftOfAnchor = anchor.x - padding - width
-  const x = Math.min(xRightOfAnchor, Math.max(plot.right - width, xLeftOfAnchor, plot.left))
+  const minX = Math.max(xLeftOfAnchor, plot.left)
+  // The box is to the right of the anchor. Near the right border of the plot, it moves to the left, at most to `minX`.
+  const x = Math.min(xRightOfAnchor, Math.max(plot.right - width, minX))
 
   const yAboveAnchor = anchor.y - lineGap - height
   const yBelowAnchor = anchor.y + lineGap
   const runsRight = p2.x > p1.x
   const runsDown = p2.y > p1.y
+  // To the right of the anchor, a line that rises to the right leaves the space below it free.
   const isBelowLine = runsRight !== runsDown
+  // Near the border of the plot, the box moves up or down, at most to the other side of the anchor.
   const y = isBelowLine
     ? Math.min(yBelowAnchor, Math.max(plot.bottom - height, yAboveAnchor))
     : Math.max(yAboveAnchor, Math.min(plot.top, yBelowAnchor))

@@ -53,6 +53,6 @@ export function visibleLevels<Entry extends LineStyle>(
     .filter(({ ratio }) => Number.isFinite(ratio))
 }
 
-/** Returns each item together with the one after it. */
+/** Returns each item together with the one after it. The last item has none, so it is only the second of a pair. */
 export const neighbours = <Item>(items: readonly Item[]): [Item, Item][] =>
   items.slice(1).map((nextItem, i) => [items[i], nextItem])

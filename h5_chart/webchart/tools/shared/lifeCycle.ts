@@ -47,6 +47,7 @@ const samePointTolerance = 5
  */
 export function dotToolsPointIsDrawingObj(_ctx: unknown, panel: _PanelParam, x: number, y: number): void {
   if (!isXyInPanelDrawArea(x, y, panel)) return
+  // Without bars, points would have no times and prices.
   if (barsOfPanel(panel).length === 0) {
     webChartCancelCurDrawing(drawOverType.OTHER)
     return
@@ -81,6 +82,7 @@ function startDrawing(panel: _PanelParam, x: number, y: number): DrawObj | undef
 
 /**
  * Returns the point of a drawing for a touch: at the centre of the slot, and at the price to which the magnet snaps it.
+ * Both positions are on the display canvas.
  */
 function pointAt(drawing: DrawObj, panel: _PanelParam, x: number, y: number): DrawPoint {
   const slot = getXaxisIdx(x - panel.x, panel)
@@ -97,7 +99,8 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
     addPoint(points, { ...point, y, ing: 1 }, panel)
     return
   }
-  // The last point of a drawing in progress isn't placed yet. This tap replaces it.
+  // The last point of a drawing in progress isn't placed yet. This tap replaces it. A drawing that begins with this tap
+  // has no points yet.
   const placedPoints = points.slice(0, -1)
   movePointsWithChart(placedPoints, panel)
   // The second tap of a double tap must not finish the drawing, because both points would be equal,
@@ -120,6 +123,7 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
 function finishOrAddNextPoint(drawing: DrawObj, panel: _PanelParam, { x, y, yPrice }: DrawPoint): void {
   const { points } = drawing
   const pointCount = getDrawObjTotalPointNum(drawing.type)
+  // A count of 0 means any number of points.
   const needsMorePoints = pointCount === 0 || points.length < pointCount
   if (isShapeClosed(drawing)) {
     finishDrawingObj(drawing, panel, drawEndKind.CLOSED)
@@ -174,6 +178,7 @@ function isRepeatedTap(firstPoint: DrawPoint, secondPoint: Point, tapPosition: P
 export function setDrawingLastPoint(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
   if (drawing.status !== webChart_DrawObjStatus.new_one) return
   if (isBrushStroke(drawing)) {
+    // The slot and the price are set when the stroke is finished.
     addPoint(drawing.points, { x, y, ing: 1, xIdx: 0, yPrice: 0 }, panel)
     return
   }
@@ -192,11 +197,12 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj: drawing, toolType, prevToolType })
   clearDisplayCanvas()
   const keepsTool = isBrushStroke({ type: toolType }) || webChart_GetMainPanelByPanel(panel)?.continuousDraw
+  // Activates the previous pointer tool again.
   if (!keepsTool) engine._curDrawingToolType = prevToolType
 
   const tool = drawToolModules.find(drawing.type)
   if (drawing.type === T.ZOOMIN) {
-    // A zoom box isn't added to the chart.
+    // A zoom box isn't added to the chart. The previous pointer tool becomes active again.
     webChart_SetCurrentToolType()
     tool?.drawFinish?.(drawing, panel)
     return
@@ -231,8 +237,8 @@ function recordAndSelect(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEnd
 export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
   const { isMultiPoint, hasEditor } = toolInfoOf(drawing)
   if (isMultiPoint) {
-    // The last point isn't placed yet, or repeats the first one. A double click has also placed a
-    // surplus point before it.
+    // The last point isn't placed yet, or repeats the first one. A double click (`endKind` 0, the default) has also
+    // placed a surplus point before it.
     drawing.points.splice(endKind ? -1 : -2)
   } else if (hasEditor) {
     convertPanelIdxPrice2PanelXy(drawing, panel)

@@ -33,6 +33,7 @@ interface ContractTerms {
  */
 export function calculateLots(riskOptions: RiskOptions, { entry, stop }: PlannedPrices, contractTerms: ContractTerms) {
   if (stop === entry) return '0.00'
+  // The risked amount, divided by the loss of one lot at the stop price.
   const lots = riskedAmount(riskOptions) / Math.abs(stop - entry) / lotValue(contractTerms)
   return Number.isFinite(lots) ? lots.toFixed(2) : undefined
 }
@@ -67,6 +68,7 @@ export function simulateTrade(
   target: number,
   stop: number,
 ): Trade | undefined {
+  // Bar indices decrease towards the newest bar.
   let entryIndex = oldest
   while (entryIndex >= newest && !barTouches(bars[entryIndex], entry)) entryIndex--
   if (entryIndex < newest) return undefined

@@ -29,6 +29,7 @@ const minArrowLength = 30
 export function paintArrows(ctx: Context, drawing: ChartObject, segments: HitSegment[], arrowWidth?: number): void {
   strokeSegments(ctx, { ...drawing, lineStyle: webChart_LineType.SOLID }, segments)
   for (const [from, to] of segments) {
+    // The segments are horizontal or vertical, so one of the two distances is 0.
     const length = Math.abs(to.x - from.x) + Math.abs(to.y - from.y)
     if (length > minArrowLength) drawOpenArrow(ctx, { ...drawing, arrowWidth }, from, to)
   }

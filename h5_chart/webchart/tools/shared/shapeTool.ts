@@ -60,6 +60,7 @@ export function createShapeTool({ geometryOf, drag, paint = strokeAndFill }: Sha
   }
 
   const tool: DrawTool<FillOptions> = { draw, bounds: boundsOfShape, isMouseIn, isEraserIn }
+  // Without `drawInEditMode`, the points of the drawing follow the drag.
   if (!drag) return tool
   return {
     ...tool,
@@ -85,6 +86,7 @@ const isInsideOutline = (x: number, y: number, outline: Path2D): boolean =>
 
 export function pathThrough(points: readonly Point[], isClosed = true): Path2D {
   const path = new Path2D()
+  // The first `lineTo` of a path only sets its start.
   for (const { x, y } of points) path.lineTo(x, y)
   if (isClosed) path.closePath()
   return path
@@ -104,6 +106,7 @@ export function unitNormal(lineStart: Point, lineEnd: Point): Point {
   const dy = lineEnd.y - lineStart.y
   if (dx === 0) return { x: 1, y: 0 }
   const length = Math.hypot(dx, dy)
+  // Of the two perpendicular directions, the one with a positive x.
   return dy < 0 ? { x: -dy / length, y: dx / length } : { x: dy / length, y: -dx / length }
 }
 
@@ -132,6 +135,7 @@ export const dragAxisOrWidth: DragStep = ({ edit_status: draggedHandle, points }
     // A touch that hasn't moved yet must not change the shape.
     const [, , thirdPoint] = points
     Object.assign(thirdPoint, { x, y, xEditing: x, yEditing: y })
+    // Moves the point to the centre of its slot.
     changeOnePoint(thirdPoint, panel, 0, 0)
   }
 }

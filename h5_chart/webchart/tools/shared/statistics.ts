@@ -110,6 +110,7 @@ const daysText = (days: number): string => (days ? `${translate('day', { x: days
 /** Returns the direction from one point to another in degrees: 0 is to the right, 90 is up, and -90 is down. */
 export function angleBetween(start: Point, end: Point): number {
   const degrees = (Math.atan2(start.y - end.y, end.x - start.x) * 180) / Math.PI
+  // 0 also replaces -0, and NaN if a position is unknown.
   return Number(degrees.toFixed(2)) || 0
 }
 
@@ -125,7 +126,7 @@ const volumeUnits = [
   { size: 1e3, letter: 'K' },
 ]
 
-/** Returns a volume with its unit, such as "Vol 1.50K". */
+/** Returns a volume with its unit, such as "Vol 1.50K", or 0 if nothing was traded. */
 export function volumeText(volume: number): string | 0 {
   if (volume <= 0) return 0
   const unit = volumeUnits.find(({ size }) => volume >= size) ?? { size: 1, letter: '' }

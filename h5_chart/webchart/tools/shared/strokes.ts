@@ -9,7 +9,7 @@ import type { HitSegment } from '../../paint/hit'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
 import { fillBetween, setPen } from '../../paint/paths'
 import type { Point } from '../../state/records'
-import type { LineStyle } from './levels'
+import { type LineStyle, neighbours } from './levels'
 
 export { fillBetween, setPen, strokeLine, strokePath } from '../../paint/paths'
 
@@ -50,8 +50,7 @@ export const verticalLine = (x: number, y1: number, y2: number): HitSegment => [
 ]
 
 /** Returns the segments that connect neighbouring points. */
-export const polylineSegments = (points: readonly Point[]): HitSegment[] =>
-  points.slice(1).map((to, i) => [points[i], to])
+export const polylineSegments = (points: readonly Point[]): HitSegment[] => neighbours(points)
 
 /** Returns the sides of a polygon. The last side leads back to the first corner. */
 export const polygonSides = (corners: readonly Point[]): HitSegment[] =>

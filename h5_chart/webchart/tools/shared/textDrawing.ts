@@ -76,6 +76,7 @@ const reservedAxisWidth = 88
  */
 export function styleForPanel(panel: _PanelParam, drawing: Drawing<TextOptions>): TextStyle {
   const availableWidth = panel.width - reservedAxisWidth
+  // The drawing's maximum width may also be "auto" or undefined.
   const ownMaxWidth = Number(drawing.maxWidth) || availableWidth
   return { ...drawing, maxWidth: Math.min(ownMaxWidth, availableWidth) }
 }
@@ -153,6 +154,7 @@ export function boxDragMethods(tool: Pick<DrawTool, 'draw'>): Pick<DrawTool, 'is
     isMouseIn(x, y, drawing) {
       const { assistSelect: shapes, points } = drawing
       if (!hitTestObject(x, y, drawing, points, () => isOnAnyShape(x, y, shapes))) return false
+      // `hitTestObject` has set `edit_status` to the index of the handle, or to "move".
       const isOnHandle = drawing.edit_status !== 'move'
       const isOnBox = !isOnHandle && isOnShape(x, y, shapes[0] as HitShape)
       if (isOnBox) drawing.edit_status = boxPointIndex

@@ -193,6 +193,7 @@ function updateShift(openEditor: OpenEditor, fieldBox: HitRect, panel: _PanelPar
   const sizes = [width, height, panel.width, panel.height].join()
   if (sizes === openEditor.sizes) return
   const { right, bottom } = plotArea(panel)
+  // A border that the drawing paints itself needs space, too.
   const maxX = right - width - 2 * paintedBorder
   const maxY = bottom - height - 2 * paintedBorder
   const xInPlot = Math.max(Math.min(x, maxX), 0)

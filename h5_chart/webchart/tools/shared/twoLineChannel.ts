@@ -62,6 +62,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
 
   protected render(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam): void {
     const [, p2, p3] = drawing.points
+    // Point 3 only sets a height. Its handle is always above or below point 2.
     if (p3) p3.x = p2.x
 
     const plot = plotArea(panel)
@@ -108,6 +109,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     yOffset: number,
   ): void {
     const { edit_status: draggedHandle, points } = drawing
+    // "move": the user drags the whole channel.
     if (typeof draggedHandle !== 'number') {
       editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
       return
@@ -124,6 +126,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
 
   isMouseIn(x: number, y: number, drawing: Drawing<Options>): boolean {
     const handles = [...drawing.points, ...this.extraHandles(drawing)]
+    // The imported `isMouseIn` tests the recorded lines.
     return hitTestObject(x, y, drawing, handles, () => isMouseIn(x, y, drawing))
   }
 
