@@ -20,6 +20,7 @@ export function getActualYByMagnet(panel: _PanelParam, x: number, y: number, dra
 
   const priceYs = [bar.h, bar.o, bar.l, bar.c].map((price) => getYaxisValue(price, panel) + panel.y)
   const distanceTo = (priceY: number) => Math.abs(priceY - y)
+  // Of two prices at the same distance, the later one in this list is used.
   const nearestY = priceYs.reduce((nearest, priceY) => (distanceTo(priceY) <= distanceTo(nearest) ? priceY : nearest))
   const snaps = panel.magnet_type === magnetType.STRONG || distanceTo(nearestY) <= maxWeakDistance
   return snaps ? nearestY : y

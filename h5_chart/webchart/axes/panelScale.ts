@@ -16,6 +16,7 @@ export function panelScale(panel: _PanelParam): PanelScale {
   const { wItem, hItemFixed, vItemFixed, _yCurBottomValue: bottomPrice = 0 } = panel
   const newestX = getXValueByIdx(0, panel)
   const bottomY = getYaxisValue(bottomPrice, panel)
+  // A grid cell is `hItemFixed` px high, and covers a price range of `vItemFixed`.
   const pixelsPerPriceUnit = hItemFixed / vItemFixed
   return {
     x: (index) => newestX - index * wItem,

@@ -18,6 +18,7 @@ const fullMarginHeight = 560
  * 0.1 + 0.2 has 17 decimals.
  */
 export function decimalsOf(value: number): number {
+  // JavaScript writes very small numbers like 1.5e-7. This one has 8 decimals.
   const [digits, exponent = '0'] = String(value).split('e')
   const [, decimals = ''] = digits.split('.')
   return Math.max(decimals.length - Number(exponent), 0)
@@ -29,6 +30,7 @@ export function decimalsOf(value: number): number {
  */
 function fitGrid({ max, min }: ValueRange, cellCount: number, precision: number): ValueRange & { step: number } {
   const step = (max - min) / cellCount
+  // The smallest difference between two prices is `1 / factor`.
   const factor = 10 ** precision
   if (decimalsOf(step) > precision) {
     const roundedStep = Math.ceil(step * factor) / factor
@@ -45,10 +47,12 @@ export function _webchart_get_yaxis_blankspace(panel: _PanelParam): { topSpace: 
   const subPanelMargin = height >= 200 ? 20 : 10
   const topSpace = isMainPanel ? mainPanelMargin(height, 170) : subPanelMargin
   const bottomSpace = isMainPanel ? mainPanelMargin(height, 120) : subPanelMargin
+  // The footprint display writes the traded volumes below the bars.
   const footprintSpace = panel.k_line_type === webChart_KLineType.VOLUMEFOOT ? 100 : 0
   return { topSpace, bottomSpace: bottomSpace + footprintSpace }
 }
 
+/** Returns `fullMargin`, or in a low plot the same share of the height, but at least 32 px. */
 const mainPanelMargin = (height: number, fullMargin: number): number =>
   height > fullMarginHeight ? fullMargin : Math.max(Math.floor((height / fullMarginHeight) * fullMargin), 32)
 
@@ -63,6 +67,7 @@ function rangeOfVisibleBars(panel: _PanelParam): ValueRange {
   const range = emptyRange()
   const bars = barsOfPanel(panel)
   const isTick = isTickPeriod(panel.period)
+  // The loop goes from the right edge of the plot to the left edge, which is at x = 0.
   const isVisible = (index: number) => getXValueByIdx(index, panel) + panel.wItem > 0
   for (let index = Math.max(getFirstElementIdx(panel), 0); index < bars.length && isVisible(index); index++) {
     widenRangeByBar(range, bars[index], false)
@@ -82,17 +87,21 @@ export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange |
   panel._yMinPrice = visibleRange.min
 
   const height = plotHeight(panel)
+  // A scale that adapts to the visible bars is fitted with every redraw.
+  if (panel.y_axis.fixed) panel.y_axis.calc_value_finish = false
   const range = rangeToFit(panel, visibleRange, isVolumes)
   if (height > 0) {
     if (range) fitScale(panel, range, height)
     else keepVisiblePrices(panel, height)
   }
 
-  const { y_axis, hItemFixed, vItemFixed, yOffset } = panel
-  const bottomValue = y_axis.idxBottom_value ?? y_axis.idx0_value - (height / hItemFixed) * vItemFixed
-  // The grid scrolls with the prices. Its lowest row is always less than a cell away from the bottom of the plot.
-  panel._yCurBottomPixel = height + (yOffset % hItemFixed)
-  panel._yCurBottomValue = bottomValue + Math.trunc(yOffset / hItemFixed) * vItemFixed
+  const { y_axis, hItemFixed: cellHeight, vItemFixed: cellPriceStep, yOffset } = panel
+  // The price at the bottom of the plot before vertical scrolling. `idx0_value` is the price at the top.
+  const bottomPrice = y_axis.idxBottom_value ?? y_axis.idx0_value - (height / cellHeight) * cellPriceStep
+  // The grid scrolls with the prices, down for a positive `yOffset`. For each whole cell, the lowest row gets the price
+  // of the next row instead of moving, so it is always less than a cell away from the bottom of the plot.
+  panel._yCurBottomPixel = height + (yOffset % cellHeight)
+  panel._yCurBottomValue = bottomPrice + Math.trunc(yOffset / cellHeight) * cellPriceStep
 }
 
 function fitScale(panel: _PanelParam, range: ValueRange, height: number): void {
@@ -106,6 +115,7 @@ function fitScale(panel: _PanelParam, range: ValueRange, height: number): void {
   y_axis.idx0_value = roundTo(topPrice, y_axis.precision + 1)
   y_axis.idxBottom_value = roundTo(bottomPrice, y_axis.precision + 1)
   y_axis.fitted_height = height
+  // The number of cells stays the same. With the margins, each covers more than `step`.
   panel.vItemFixed = (topPrice - bottomPrice) / cellCount
 }
 
@@ -130,6 +140,7 @@ function keepVisiblePrices(panel: _PanelParam, height: number): void {
 export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: ValueRange | null, isVolumes = false): void {
   const { y_axis, hItemFixed } = panel
   const cellCount = Math.floor(plotHeight(panel) / hItemFixed)
+  if (y_axis.fixed) y_axis.calc_value_finish = false
   const range = rangeToFit(panel, maxMin ?? rangeOfVisibleBars(panel), isVolumes)
   if (range && cellCount > 0) {
     const margin = (range.max - range.min) / 10
@@ -145,14 +156,13 @@ export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: Value
 
 /**
  * Returns the range to which the scale is fitted, with the user's zoom of the price axis. Undefined if the previous
- * scale has to be kept.
+ * scale has to be kept, because the range is empty or `calc_value_finish` is set. Callers reset this flag with every
+ * redraw for a scale that adapts to the visible bars (`fixed`), but not for one that the user has dragged.
  */
 function rangeToFit(panel: _PanelParam, visibleRange: ValueRange, isVolumes: boolean): ValueRange | undefined {
-  const { y_axis } = panel
-  if (y_axis.fixed) y_axis.calc_value_finish = false
   const { max, min } = getNewYaxisPriceAround(visibleRange.max, visibleRange.min, panel._y_scale_ratio || 1)
   const isEmpty = !(max >= min)
-  if (isEmpty || y_axis.calc_value_finish) return undefined
+  if (isEmpty || panel.y_axis.calc_value_finish) return undefined
   return { max, min: isVolumes ? 0 : min }
 }
 
@@ -161,6 +171,7 @@ const roundTo = (value: number, decimals: number): number => Number(value.toFixe
 /** Returns the y position of a price in panel pixels. It can lie outside the panel. */
 export function getYaxisValue(price: number | string, panel: _PanelParam): number {
   const { _yCurBottomPixel = Number.NaN, _yCurBottomValue = Number.NaN, vItemFixed, hItemFixed } = panel
+  // Counted in grid cells from the lowest row. A cell is `hItemFixed` px high and covers a price range of `vItemFixed`.
   return _yCurBottomPixel - ((Number(price) - _yCurBottomValue) / vItemFixed) * hItemFixed
 }
 
@@ -173,5 +184,6 @@ export function getValueByY(y: number | null | undefined, panel: _PanelParam): s
 export function getValueByY(y: number | null | undefined, panel: _PanelParam): string | number {
   if (y === undefined || y === null) return Number.NaN
   const { _yCurBottomPixel = Number.NaN, _yCurBottomValue = Number.NaN, vItemFixed, hItemFixed, y_axis } = panel
+  // The reverse of `getYaxisValue`.
   return (_yCurBottomValue + ((_yCurBottomPixel - y) / hItemFixed) * vItemFixed).toFixed(y_axis.precision)
 }

@@ -23,7 +23,10 @@ interface SlotPosition {
   x: number
 }
 
-/** Returns the centre of a slot in panel pixels. The index can be that of any past or future slot. */
+/**
+ * Returns the centre of a slot in panel pixels. The index can be that of any past or future slot. It is 0 for the
+ * newest bar, and grows to the left.
+ */
 export function getXValueByIdx(idx: number, panel: _PanelParam | undefined): number {
   if (!panel) return -100
   return panel.width - panel.y_axis.width + panel.xOffset - idx * panel.wItem
@@ -32,6 +35,7 @@ export function getXValueByIdx(idx: number, panel: _PanelParam | undefined): num
 /** Returns the slot at an x position of the panel. The border between two slots belongs to the older one. */
 export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPosition {
   if (!panel) return { idx: -1, x }
+  // Counted in slots, from the right edge of slot 0 to the left.
   const slotDistance = (getXValueByIdx(0, panel) + panel.wItem / 2 - x) / panel.wItem
   // Without the small addition, rounding errors could assign the border between two slots to the newer one.
   const idx = Math.floor(slotDistance + 1e-9)
@@ -44,6 +48,7 @@ export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPosi
  */
 export function getElementByX(x: number, panel: _PanelParam) {
   const slot = getXaxisIdx(x, panel)
+  // Visible slots lie between the price axis and the left edge of the panel.
   const isVisible = slot.idx >= getFirstElementIdx(panel) && slot.x - panel.x + panel.wItem > 0
   if (!isVisible) return { e: undefined, x: x + panel.x }
   return { e: getElement(slot.idx, panel), x: slot.x }
@@ -83,6 +88,7 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
   if (!newestBar || !oldestBar) return indexOfFutureTime(time, panel.x_stand_array)
 
   if (time < oldestBar.t) {
+    // Slots before the oldest bar are one period long. The last period before this bar still counts as this bar.
     const periodMs = getPeriodDate(panel.period).v
     return bars.length - 1 + Math.floor((oldestBar.t - time) / periodMs)
   }
@@ -96,7 +102,9 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
  * the index 0.
  */
 function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | undefined {
+  // The end of the newest bar belongs to the next slot, even if that slot begins later, after a break in trading.
   if (time === slots[0]?.e) return -1
+  // Finds the first slot that begins after `time`.
   let from = 0
   let to = slots.length
   while (from < to) {
@@ -126,9 +134,11 @@ export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
 export function limitPanelParamXOffset(panel: _PanelParam): void {
   // A panel has no width before the host shows the page. The limits would then scroll the newest bars out of view.
   if (panel.width <= 0) return
+  // At 0, the centre of the newest bar is at the right edge of the plot. Greater offsets move the bars to the right.
   // Both bars stop with their centre one and a half slots from the edge.
+  const oldestIndex = barsOfPanel(panel).length - 1
   const minOffset = 1.5 * panel.wItem - plotWidth(panel)
-  const maxOffset = (barsOfPanel(panel).length - 2.5) * panel.wItem
+  const maxOffset = (oldestIndex - 1.5) * panel.wItem
   panel.xOffset = Math.min(Math.max(panel.xOffset, minOffset), maxOffset)
   setToNewBtnDisplay(panel)
 }
@@ -146,6 +156,7 @@ export function setToNewBtnDisplay(panel: _PanelParam): void {
     panelsWithPendingButton.delete(panel)
     const button = boxOfPanel(panel)?.querySelector<HTMLElement>('.to-new')
     if (!button) return
+    // From 0, at least half of the newest bar is hidden behind the price axis.
     const isNeeded = panel.xOffset >= 0 || page.hasNewerBars?.()
     button.style.display = isNeeded ? 'flex' : 'none'
   }, 100)
@@ -172,6 +183,7 @@ export function webChart_SetMainPanelXOffset(panel: _PanelParam, xOffset: number
  * older bars.
  */
 export function webChart_ChangePanelDisplayArea(panel: _PanelParam, dx: number, dy: number): true {
+  // With `fixed`, the price scale adapts to the visible bars, so it can't be scrolled.
   panel.yOffset = panel.y_axis.fixed ? 0 : panel.yOffset_prev + dy
   panel.xOffset = panel.xOffset_prev + dx
   limitPanelParamXOffset(panel)
@@ -224,6 +236,7 @@ export function webChart_ChangePanelRateLevel(
   const zoomRatio = wItem / panel.wItem
   const distanceToRightEdge = anchorX === -1 ? 0 : plotWidth(panel) - (anchorX - panel.x)
   Object.assign(panel, { rateLevel, wItem, wItemRect })
+  // The sum is the distance from the anchor to the newest bar, which changes with the width of the slots.
   panel.xOffset = (panel.xOffset + distanceToRightEdge) * zoomRatio - distanceToRightEdge
   limitPanelParamXOffset(panel)
   panel.xOffset_prev = panel.xOffset

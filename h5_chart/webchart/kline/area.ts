@@ -18,6 +18,7 @@ export const webchart_kLine_polygonalLine_area: KLineRenderer = {
     ctx.fillStyle = gradient
     ctx.beginPath()
     tracePoints(ctx, points)
+    // The points lead from the newest bar to the oldest. The outline returns along the bottom of the panel.
     tracePoints(ctx, [
       { x: oldestX, y: panel.height },
       { x: newestX, y: panel.height },

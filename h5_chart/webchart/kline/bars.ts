@@ -21,12 +21,13 @@ export const webchart_kLine_barsChart: KLineRenderer = {
       setContext(ctx, { fillStyle: group.frameColor })
       for (const { x: index, e: bar } of group.bars) {
         const left = lineCentre(scale.x(index)) - lineWidth / 2
-        const high = scale.y(bar.h)
-        const low = scale.y(bar.l)
-        const top = snapToPixel(high)
+        const highY = scale.y(bar.h)
+        const lowY = scale.y(bar.l)
+        const top = snapToPixel(highY)
         // Without the additional pixel, a bar with one price would be invisible.
-        const bottom = snapToPixel(low - high < 1 ? low + 1 : low)
+        const bottom = snapToPixel(lowY - highY < 1 ? lowY + 1 : lowY)
         ctx.fillRect(left, top, lineWidth, bottom - top)
+        // A bar of this width has no space for dashes.
         if (barWidth === 1) continue
 
         const openTop = lineCentre(scale.y(bar.o)) - lineWidth / 2

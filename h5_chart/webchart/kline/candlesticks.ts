@@ -37,18 +37,20 @@ function drawHighLowLines(ctx: Context, panel: _PanelParam, { bars, frameColor }
   const scale = panelScale(panel)
   setContext(ctx, { fillStyle: frameColor })
   for (const { x: index, e: bar } of bars) {
-    const high = scale.y(bar.h)
-    const height = scale.y(bar.l) - high
+    const highY = scale.y(bar.h)
+    const height = scale.y(bar.l) - highY
     // Without the additional pixel, a bar with one price would be invisible.
-    ctx.fillRect(scale.x(index) - 0.5, high, 1, height < 1 ? height + 1 : height)
+    ctx.fillRect(scale.x(index) - 0.5, highY, 1, height < 1 ? height + 1 : height)
   }
 }
 
+/** A candle in panel pixels. */
 interface Candle {
+  /** The centre of the candle. */
   readonly x: number
-  readonly high: number
-  readonly low: number
-  /** Upper and lower edge of the body in px: equal if `isFlat`, otherwise at least 1 px apart. */
+  readonly highY: number
+  readonly lowY: number
+  /** Upper and lower edge of the body: equal if `isFlat`, otherwise at least 1 px apart. */
   readonly top: number
   readonly bottom: number
   /** Whether open and close are equal after rounding. The body is then a horizontal line. */
@@ -64,27 +66,31 @@ function layOutCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[
     const isFlat = Math.round(bar.o * priceFactor) === Math.round(bar.c * priceFactor)
     const bodyHeight = isFlat ? 0 : Math.max(Math.abs(open - close), 1)
     const top = Math.min(open, close)
-    return { x: scale.x(index), high: scale.y(bar.h), low: scale.y(bar.l), top, bottom: top + bodyHeight, isFlat }
+    return { x: scale.x(index), highY: scale.y(bar.h), lowY: scale.y(bar.l), top, bottom: top + bodyHeight, isFlat }
   })
 }
 
 function drawCandles(ctx: Context, panel: _PanelParam, group: BarGroup, bodyWidth: number): void {
-  const { fillColor, frameColor } = group
-  const candles = layOutCandles(panel, group.bars)
+  const { bars, fillColor, frameColor } = group
+  const candles = layOutCandles(panel, bars)
   const isOneColour = fillColor === frameColor
   setContext(ctx, { fillStyle: frameColor, strokeStyle: frameColor, lineWidth: 1 })
-  for (const { x, high, low, top, bottom, isFlat } of candles) {
-    ctx.fillRect(x - 0.5, high, 1, top - high)
-    ctx.fillRect(x - 0.5, bottom, 1, low - bottom)
+  for (const { x, highY, lowY, top, bottom, isFlat } of candles) {
+    // The wicks above and below the body.
+    ctx.fillRect(x - 0.5, highY, 1, top - highY)
+    ctx.fillRect(x - 0.5, bottom, 1, lowY - bottom)
+    // A body in one colour is as large as one with a frame, whose line extends half a pixel beyond each edge.
     if (isFlat) ctx.fillRect(x - bodyWidth / 2, top - 0.5, bodyWidth, 1)
     else if (isOneColour) ctx.fillRect(x - bodyWidth / 2 - 0.5, top - 0.5, bodyWidth + 1, bottom - top + 1)
   }
   if (isOneColour) return
 
+  // Bodies with a frame. The stroke colour and the line width are already set.
   ctx.setLineDash([])
   setContext(ctx, { fillStyle: fillColor })
   for (const { x, top, bottom, isFlat } of candles) {
     if (isFlat) continue
+    // In the display "candles", the width is a multiple of half a pixel. The frame covers the half that isn't filled.
     ctx.fillRect(x - bodyWidth / 2, top, Math.trunc(bodyWidth), bottom - top)
     ctx.strokeRect(x - bodyWidth / 2, top, bodyWidth, bottom - top)
   }

@@ -41,6 +41,7 @@ export const webchart_kLine_draw_common = {
   calcCurrentMouseItem,
 }
 
+/** Returns the width of a bar in px, without the margins to its neighbours. */
 export const _kLineXaxisPointWithItemWidth = (panel: _PanelParam): number => panel.wItemRect
 
 /**

@@ -14,9 +14,11 @@ export function closePricePoints(panel: _PanelParam, bars: readonly VisibleBar[]
 
 /** Returns whether (x, y) lies on the line through `points`, or near one of the points. */
 export function isOnPolyline(x: number, y: number, points: readonly Point[]): boolean {
+  // The first segment leads from the first point to itself.
   let previous = points[0]
   for (const point of points) {
     if (kline_isMouseInTargetPoint(x, y, point.x, point.y)) return true
+    // The line width of 1 px and the tolerance of 4 px allow a distance of 5 px.
     if (_check_isMouseOnLine(x, y, previous.x, previous.y, point.x, point.y, 1, 4)) return true
     previous = point
   }

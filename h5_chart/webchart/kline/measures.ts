@@ -31,7 +31,8 @@ export function _simplify_draw_points<Item extends ClosePoint>(points: readonly 
   const tolerance = getTolerance(points.length)
   if (tolerance === 0) return points
   const closePoints = points.map((point) => ({ ...point, y: point.yClose }))
-  // `simplify` returns some of the records that it gets, so the result has all fields of `Item`.
+  // `true` selects the slower, more precise way. `simplify` returns some of the records that it gets, so the result has
+  // all fields of `Item`.
   return simplify(closePoints, tolerance, true) as Item[]
 }
 
@@ -39,7 +40,10 @@ export function _getDrawkLineColor(open: number, close: number): string {
   return close >= open ? webChart_FrameParam.candlestick_rise_color : webChart_FrameParam.candlestick_fall_color
 }
 
-/** Returns the lengths of a candle's parts in px, at least 1. All parameters are y positions. */
+/**
+ * Returns the lengths of a candle's parts in px, at least 1: the whole candle (`hMiddleLine`), the body
+ * (`hMiddlePiece`), and the wicks above and below the body. All parameters are y positions.
+ */
 export function _getDrawKLine_LineHeight_PieceHeight(highY: number, openY: number, lowY: number, closeY: number) {
   const visibleLength = (from: number, to: number) => Math.max(Math.abs(from - to), 1)
   return {

@@ -12,7 +12,7 @@ export function seriesLineColor(panel: _PanelParam, obj: DrawObj): string {
   return (isSuperposition(obj) && obj.lineColor) || _getKLine_default_theme_option(panel).lineColor
 }
 
-/** Adds the points to the current path, aligned to device pixels. */
+/** Adds the points to the current path, aligned to device pixels. In an empty path, the first point is the start. */
 export function tracePoints(ctx: Context, points: readonly Point[]): void {
   const { snapToPixel } = crispPen(ctx, 2)
   for (const { x, y } of points) ctx.lineTo(snapToPixel(x), snapToPixel(y))
@@ -26,6 +26,7 @@ export function webchart_kLine_line_draw_fn(
   { strokeStyle = seriesLineColor(panel, obj) }: { strokeStyle?: string } = {},
 ): void {
   if (points.length === 0) return
+  // Only an overlaid symbol has a dash pattern of its own. All lines are 2 px wide.
   ctx.setLineDash([])
   if (isSuperposition(obj)) setLineStyle(ctx, obj.lineStyle, obj.lineWidth ?? 1)
   setContext(ctx, { strokeStyle, lineWidth: 2, lineJoin: 'round' })

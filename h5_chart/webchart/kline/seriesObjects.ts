@@ -40,5 +40,6 @@ export function webChart_CreateSuperpositionObj(panel: _PanelParam, stock: Chart
 /** Converts a time in seconds or ms to ms. Returns "" for an empty time. */
 export function _common_getRight_timestamp<Time extends number | string>(time: Time): Time | number | '' {
   if (!time || Number(time) === 0) return ''
+  // Times in seconds have ten digits.
   return String(time).length === 10 ? Number(time) * 1000 : time
 }

@@ -21,7 +21,10 @@ function quotePoints(panel: _PanelParam, bars: readonly VisibleBar[], { priceKey
   return points
 }
 
-/** Returns the three lines in painting order. */
+/**
+ * Returns the three lines in painting order. The colours of the bid and the ask are those for the Tick period, or else
+ * those of the price lines.
+ */
 function quoteLines(panel: _PanelParam) {
   const { buyPrice_line, sellPrice_line } = webChart_FrameParam
   const { lineColor: closeColor } = panel._closePrice_line ?? _getKLine_default_theme_option(panel)

@@ -18,7 +18,10 @@ export const special_index_varietyStack: IndexModule = {
     if (drawObj.draw_where !== panelParam.name || !mainPanel) return
     const firstIndex = getFirstElementIdx(mainPanel)
     const lastIndex = getLastElementIdx(mainPanel)
+    // If only future slots are visible, both indices are negative. The newest bar then determines the price range.
     const visible = getElementArrayByIndex(mainPanel, Math.max(firstIndex, 0), Math.max(lastIndex, 0), drawObj)
+    // In the main panel, the overlaid symbol uses the price scale of the chart's bars. A sub-panel has no such bars, so
+    // its scale is fitted to this symbol.
     if (panelParam.panel_type === webChartPanelType.w_child) {
       panelParam.first_element_idx = firstIndex
       panelParam.last_element_idx = lastIndex

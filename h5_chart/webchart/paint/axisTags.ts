@@ -49,6 +49,7 @@ export function paintPriceTag(ctx: Context, panel: _PanelParam, tag: PriceTag): 
   _draw_round_rect(ctx, { x: left, y: top, w: width, h: height, r: webChart_FrameParam.radius }, { fill: tag.fill })
   tag.lines.forEach(({ text, color }, i) => {
     setContext(ctx, { fillStyle: color })
+    // The lines have a distance of 2 px.
     ctx.fillText(text, left + padding, top + padding + i * (lineHeight + 2))
   })
 }
@@ -69,7 +70,6 @@ interface TimeTag {
  */
 export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag): void {
   const { x_axis } = mainPanel
-  const { top, fill } = tag
   const padding = x_axis.font_y_offset
   const font = axisFont(x_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
@@ -78,9 +78,9 @@ export function paintTimeTag(ctx: Context, mainPanel: _PanelParam, tag: TimeTag)
   const height = Number.parseInt(x_axis.fontSize, 10) + 2 * padding
   const visibleLeft = Math.max(Math.min(tag.x - width / 2, tag.right - width), 0)
   const left = crispPen(ctx, 1).snapToPixel(visibleLeft)
-  _draw_round_rect(ctx, { x: left, y: top, w: width, h: height, r: webChart_FrameParam.radius }, { fill })
+  _draw_round_rect(ctx, { x: left, y: tag.top, w: width, h: height, r: webChart_FrameParam.radius }, { fill: tag.fill })
   setContext(ctx, { fillStyle: tag.color })
-  ctx.fillText(text, left + padding, top + padding)
+  ctx.fillText(text, left + padding, tag.top + padding)
 }
 
 const white = '#ffffff'
@@ -141,6 +141,7 @@ export function drawTimeInXAxis(ctx: Context, drawObj: DrawObj, panelParam: _Pan
  */
 function bottomOfChart(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam): { ctx: Context; y: number } {
   const lowestPanel = stackedPanelsOf(mainPanel).reduce((lowest, other) => (other.y > lowest.y ? other : lowest))
+  // While a drawing is painted on the display canvas, y = 0 is the top of its panel.
   if (ctx === engine._displayCtx) return { ctx, y: lowestPanel.y + lowestPanel.height - panel.y }
   const lowestCtx = lowestPanel.offscreenCanvas.getContext('2d')
   return { ctx: lowestCtx ?? ctx, y: lowestPanel.height }

@@ -11,6 +11,7 @@ interface Rgb {
 
 /** Returns the channels of a colour with three, six or eight hexadecimal digits. */
 function parseHexChannels(digits: string): Rgb {
+  // Short colours contain each digit once: "abc" means "aabbcc".
   const longDigits = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
   const channelAt = (start: number) => Number.parseInt(longDigits.slice(start, start + 2), 16)
   return { r: channelAt(0), g: channelAt(2), b: channelAt(4) }
@@ -22,6 +23,7 @@ export function getFillColorByLineColor(lineColor: string | null | undefined, op
   const opacity = Math.trunc(opacityPercent) / 100
   if (lineColor.startsWith('#')) {
     const alphaDigits = Math.round(opacity * 255).toString(16)
+    // The first seven characters are the colour without its own opacity.
     return lineColor.slice(0, 7) + alphaDigits.padStart(2, '0')
   }
   const channelList = /^rgba?\((.*)\)/i.exec(lineColor)?.[1] ?? ''
@@ -70,6 +72,7 @@ export function getPlaceholderColour(textColour = ''): string {
   return rgbColour ?? textColour
 }
 
+/** The forms `rgba()`, `#rrggbbaa`, `#rgba` and `hsla()`. Each pattern captures the opacity. */
 const opacityFormats: readonly (readonly [pattern: RegExp, parse: (digits: string) => number])[] = [
   [/^rgba\(\s*\d+\s*,\s*\d+\s*,\s*\d+\s*,\s*(\d*\.?\d+)\s*\)$/i, Number],
   [/^#[\da-f]{6}([\da-f]{2})$/i, (pair) => Number.parseInt(pair, 16) / 255],
@@ -123,6 +126,7 @@ export function getFontColorByBgColor(color: string | undefined): '#000' | '#fff
   const digits = /^#([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i.exec(color)?.[1]
   if (!digits) throw new Error('Invalid hex color format. Supported formats: #RGB, #RRGGBB, #RRGGBBAA')
   const alpha = digits.length === 8 ? Number.parseInt(digits.slice(6), 16) / 255 : 1
+  // White has a luminance of 1, and shows through the background by 1 - alpha.
   const luminanceOnWhite = luminance(parseHexChannels(digits)) * alpha + 1 - alpha
   return luminanceOnWhite > 0.5 ? '#000' : '#fff'
 }

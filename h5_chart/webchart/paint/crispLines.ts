@@ -19,6 +19,7 @@ export function crispPen(ctx: CanvasRenderingContext2D, lineWidth: number): Cris
     // Lines that are thinner than a device pixel keep their width. They look lighter, and still cover only one row of
     // pixels.
     lineWidth: lineWidth * pixelRatio < 1 ? lineWidth : lineDevicePixels / pixelRatio,
+    // Rounds the position of the line's edge to a whole device pixel, and returns from there to the centre.
     lineCentre: (coordinate) =>
       (Math.round(coordinate * pixelRatio - lineDevicePixels / 2) + lineDevicePixels / 2) / pixelRatio,
     snapToPixel: (coordinate) => Math.round(coordinate * pixelRatio) / pixelRatio,

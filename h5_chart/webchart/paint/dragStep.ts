@@ -26,6 +26,7 @@ export function changeOnePoint(
 
   const hasMoved = xOffset !== 0 || yOffset !== 0
   if (type !== 'move' && hasMoved) {
+    // The magnet needs a position on the display canvas, and returns one.
     const { x: panelLeft, y: panelTop } = panelParam
     point.y = getActualYByMagnet(panelParam, point.x + panelLeft, point.yEditing + panelTop) - panelTop
   } else {

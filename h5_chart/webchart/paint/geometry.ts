@@ -36,7 +36,8 @@ export function distanceToSegment(x: number, y: number, x1: number, y1: number, 
   const dx = x2 - x1
   const dy = y2 - y1
   const squaredLength = dx * dx + dy * dy
-  // Positions on the line: 0 is the start of the segment, 1 its end.
+  // Positions on the line: 0 is the start of the segment, 1 its end. The foot is where the line is nearest to (x, y),
+  // even beyond the segment. With a length of 0, any divisor gives position 0.
   const footPosition = ((x - x1) * dx + (y - y1) * dy) / (squaredLength || 1)
   const nearestPosition = Math.min(Math.max(footPosition, 0), 1)
   return Math.hypot(x - x1 - nearestPosition * dx, y - y1 - nearestPosition * dy)
@@ -84,6 +85,7 @@ export function getLineSegIntersection(p1: Point, p2: Point, p3: Point, p4: Poin
 export function getLineCrossing([p1, p2]: readonly Point[], [q1, q2]: readonly Point[]): Point | undefined {
   const line1 = lineCoefficients(p1, p2)
   const line2 = lineCoefficients(q1, q2)
+  // Solves the two equations by Cramer's rule. The determinant of parallel lines is 0.
   const determinant = line1.a * line2.b - line1.b * line2.a
   if (Math.abs(determinant) < 1e-9) return undefined
   return {
@@ -100,7 +102,7 @@ function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
   return x >= Math.min(p.x, q.x) && x <= Math.max(p.x, q.x) && y >= Math.min(p.y, q.y) && y <= Math.max(p.y, q.y)
 }
 
-/** Values of the parameter `crossingChoice`. */
+/** Values of the parameter `crossingChoice`. Any other value selects the default. */
 const nearestCrossing = 1
 const farthestCrossing = 2
 
@@ -133,8 +135,8 @@ export function getPointOfIntersection(sPoint: Point, ePoint: Point, panelParam:
   const crossings = [crossingAtX(area.left), crossingAtX(area.right), crossingAtY(area.top), crossingAtY(area.bottom)]
   // A border on which the ray starts isn't a crossing.
   const crossingsAhead = crossings.filter(({ position }) => position > 0)
-  const isNearestByDefault = crossingChoice !== farthestCrossing && isInArea(start, area)
-  const useNearest = crossingChoice === nearestCrossing || isNearestByDefault
+  const isChosen = crossingChoice === nearestCrossing || crossingChoice === farthestCrossing
+  const useNearest = isChosen ? crossingChoice === nearestCrossing : isInArea(start, area)
   crossingsAhead.sort((a, b) => (useNearest ? a.position - b.position : b.position - a.position))
   return crossingsAhead[0]?.point
 }
@@ -161,6 +163,7 @@ function pointOnRay(start: Point, target: Point, position: number): Point {
  * the area.
  */
 export function endOfRay(start: Point, target: Point, area: Area): Point {
+  // Two equal points have no border positions. The minimum is then infinite.
   const exitPosition = Math.min(...borderPositions(start, target, area))
   const reachesBorder = exitPosition >= 0 && Number.isFinite(exitPosition)
   return reachesBorder ? pointOnRay(start, target, exitPosition) : target
@@ -175,6 +178,7 @@ export function sideEndOfRay(start: Point, target: Point, { left, right }: Area)
   const { x, y } = target
   const dx = x - start.x
   if (dx === 0) return target
+  // A target that is already beyond the border line stays the end.
   const endX = dx < 0 ? Math.min(left, x) : Math.max(right, x)
   return { x: endX, y: y + ((endX - x) * (y - start.y)) / dx }
 }
@@ -189,6 +193,7 @@ export function rayEndPastArea(start: Point, target: Point, { left, top, right, 
   const dy = target.y - start.y
   const farthestCorner = { x: dx < 0 ? left : right, y: dy < 0 ? top : bottom }
   const end = footOfPerpendicular(start, target, farthestCorner)
+  // The sign tells whether the end lies in the direction of the ray.
   const isAhead = (end.x - start.x) * dx + (end.y - start.y) * dy > 0
   return isAhead ? end : start
 }
@@ -258,6 +263,7 @@ function borderCrossings({ x, y }: Point, slope: number, { left, top, right, bot
 
 /** Returns the ends of a sloped line for a fill that also covers the corners of an area. */
 function fillEndsOfLine(point1: Point, point2: Point, slope: number, { left, top, right, bottom }: Area): Point[] {
+  // The corners toward which the line leads: for a line that rises to the right, bottom left and top right.
   const leftCorner = { x: left, y: slope < 0 ? bottom : top }
   const rightCorner = { x: right, y: slope < 0 ? top : bottom }
   const ends = [footOfPerpendicular(point1, point2, leftCorner), footOfPerpendicular(point1, point2, rightCorner)]
@@ -266,6 +272,7 @@ function fillEndsOfLine(point1: Point, point2: Point, slope: number, { left, top
 
 /** Returns the point of the list that lies farthest in the direction from `source` to `target`. */
 export function getFarthestInDirection(target: Point, source: Point, points: readonly Point[]): Point {
+  // Along a line, the order by x is also the order by distance. Only a vertical line needs y.
   const axis = target.x === source.x ? 'y' : 'x'
   const isAscending = target[axis] >= source[axis]
   const isFarther = (a: Point, b: Point) => (isAscending ? a[axis] > b[axis] : a[axis] < b[axis])
@@ -280,6 +287,7 @@ export function getCornersBetween(start: Point, end: Point, { left, top, right, 
   const trunc = Math.trunc
   if (trunc(start.x) === trunc(end.x) || trunc(start.y) === trunc(end.y)) return []
 
+  // For example, a path from the left edge to the top edge passes the top left corner.
   const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]
   // A point that is less than a pixel inside the area is still on its border.
   const isOnLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left

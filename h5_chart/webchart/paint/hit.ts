@@ -101,9 +101,8 @@ const angleFromCentre = (x: number, y: number, cx: number, cy: number) => normal
  * Whether an angle lies between `start` and `end` in the clockwise direction of the canvas. If `end` is less than
  * `start`, the range includes 0.
  */
-function isAngleBetween(angle: number, start: number, end: number): boolean {
-  return start <= end ? angle >= start && angle <= end : angle >= start || angle <= end
-}
+const isAngleBetween = (angle: number, start: number, end: number): boolean =>
+  start <= end ? angle >= start && angle <= end : angle >= start || angle <= end
 
 /** Whether a point lies on a circular arc that is painted with this line width. An `endAngle` of 2π counts as 0. */
 export function webchart_isPointOnArc(
@@ -182,6 +181,7 @@ export function isMouseInArc(
   { x, y, r, startAngle, endAngle, angleState: isCounterclockwise }: Arc,
   threshold = 5,
 ): { isOnLine: boolean; isInSide: boolean } {
+  // A counter-clockwise arc covers the same angles as a clockwise one from its end to its start.
   const start = normalizeAngle(isCounterclockwise ? endAngle : startAngle)
   const end = normalizeAngle(isCounterclockwise ? startAngle : endAngle)
   const isInAngle = isAngleBetween(angleFromCentre(mouseX, mouseY, x, y), start, end)
@@ -216,6 +216,7 @@ export function isMouseInEllipse(
   { xm: mouseX, ym: mouseY }: { readonly xm: number; readonly ym: number },
   { x, y, a, b }: Ellipse,
 ): 'online' | 'inside' | 'outside' {
+  // In units of the radii: 1 on the outline, less inside.
   const squaredDistance = ((mouseX - x) / a) ** 2 + ((mouseY - y) / b) ** 2
   if (Math.abs(squaredDistance - 1) < 0.03) return 'online'
   return squaredDistance < 1 ? 'inside' : 'outside'

@@ -38,7 +38,7 @@ export function fillBetween(ctx: Context, color: string, line: readonly Point[],
   const wayBack = [...oppositeLine].reverse()
   const outline = [...line, ...wayBack]
   if (isRectangle(outline)) {
-    // `fillRect` is many times as fast as a path.
+    // `fillRect` is many times as fast as a path. The first and the third corner are opposite.
     const [{ x, y }, , oppositeCorner] = outline
     ctx.fillRect(x, y, oppositeCorner.x - x, oppositeCorner.y - y)
     return

@@ -133,9 +133,11 @@ export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, f
 
   const { points, lineColor, fontSize = 12 } = drawObj
   setContext(ctx, { font: `${label.isBold ? 'bold ' : ''}${fontSize}px Arial` })
+  // The text has a padding of 4 px on each side.
   const width = textWidth(ctx, label.text) + 8
   const height = fontSize + 8
   const { x, y } = points[pointIndex]
+  // The point before this one. The first point has only the next one.
   const neighbour = points[pointIndex === 0 ? 1 : pointIndex - 1]
   const isAbove = neighbour && y < neighbour.y
   const centreY = isAbove ? y - height : y + height
@@ -159,6 +161,7 @@ export function _draw_text(ctx: Context, drawObj: DrawObj, pointIndex: number, f
 
 /** Returns the label of a point of an Elliott wave. The degree of the wave (`waveType`) determines text and style. */
 function getWaveLabel({ textList, lineColor: color, waveType }: DrawObj, pointIndex: number) {
+  // Three degrees in a row share the same texts.
   const text: string | undefined = textList[Math.trunc(waveType / 3)]?.[pointIndex]
   if (!text) return undefined
   const isBold = waveType < webChart_WaveType.BIG
@@ -226,6 +229,7 @@ function pointBehind(tip: Point, angle: number, distance: number): Point {
 export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePoint: Point): void {
   const dx = ePoint.x - sPoint.x
   const dy = ePoint.y - sPoint.y
+  // The direction of such a short line would be arbitrary.
   if (Math.abs(dx) <= 2 && Math.abs(dy) <= 2) return
 
   const lineWidth = drawObj.lineWidth ?? 1
@@ -282,6 +286,7 @@ export function drawChangeColorSvg(
   tintCanvas.width = width * ratio
   tintCanvas.height = height * ratio
   ctx.drawImage(image, 0, 0, tintCanvas.width, tintCanvas.height)
+  // From here on, painting only changes the colour of the image's pixels, and keeps their opacity.
   ctx.globalCompositeOperation = 'source-in'
   ctx.fillStyle = color
   ctx.fillRect(0, 0, tintCanvas.width, tintCanvas.height)

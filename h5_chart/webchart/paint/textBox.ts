@@ -75,6 +75,7 @@ export function layOutText(text: string, style: TextStyle): TextBlock {
   const cachedBlock = blocks.get(key)
   if (cachedBlock) return cachedBlock
 
+  // With both widths, the maximum decides where lines break, and the fixed width is that of the box.
   const lines = breakIntoLines(text, font, maxWidth ?? fixedWidth)
   const longestWidth = Math.max(...lines.map((line) => line.width))
   // The caret may not widen a text beyond its maximum width.
@@ -87,6 +88,7 @@ export function layOutText(text: string, style: TextStyle): TextBlock {
 
 /** Returns the width of a box without its padding, or undefined if the width isn't limited. */
 function innerWidth({ paddingSize }: TextStyle, boxWidth: number | 'auto' | undefined): number | undefined {
+  // NaN for "auto" or a missing width. A box that is narrower than its padding doesn't limit the width either.
   const width = Number(boxWidth) - 2 * getPaddingSize(paddingSize).paddingX
   return width > 0 ? width : undefined
 }
@@ -110,17 +112,18 @@ export function wrapParagraph(paragraph: string, maxLineWidth: number, measure: 
   const letters = splitLetters(paragraph)
   const lines: string[] = []
   let start = 0
-  // Keeps the joined forms of Arabic letters where a line break splits a word.
-  let joiner = ''
+  // A line break within an Arabic word gets a joiner on both sides, so that the letters keep their joined forms.
+  let startJoiner = ''
   while (start < letters.length) {
-    const lineUpTo = (end: number) => joiner + letters.slice(start, end).join('')
+    const lineUpTo = (end: number) => startJoiner + letters.slice(start, end).join('')
     const fits = (end: number) => measure(lineUpTo(end).trim()) <= maxLineWidth
     const maxEnd = findLastFittingEnd(start, letters.length, fits)
     const end = findLastLineBreak(letters, start, maxEnd) ?? maxEnd
     const line = lineUpTo(end)
     const splitsArabicWord = endsWithJoiningLetter.test(line) && beginsWithJoiningLetter.test(letters[end] ?? '')
-    joiner = splitsArabicWord ? zeroWidthJoiner : ''
-    lines.push(line + joiner)
+    const endJoiner = splitsArabicWord ? zeroWidthJoiner : ''
+    lines.push(line + endJoiner)
+    startJoiner = endJoiner
     start = end
   }
   return lines

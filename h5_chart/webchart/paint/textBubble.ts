@@ -54,6 +54,7 @@ function movePoint({ x, y }: Point, direction: Point, distance: number): Point {
 
 /** Returns 0 for a position before a range, 0.5 within the range, and 1 after it. */
 function sideOfRange(position: number, start: number, size: number): number {
+  // The distance from the middle of the range.
   const offset = position - start - size / 2
   if (Math.abs(offset) < size / 2) return 0.5
   return offset > 0 ? 1 : 0
@@ -63,6 +64,7 @@ function sideOfRange(position: number, start: number, size: number): number {
 export function createTail(tip: Point, box: HitRect): Tail | undefined {
   const sideX = sideOfRange(tip.x, box.x, box.width)
   const sideY = sideOfRange(tip.y, box.y, box.height)
+  // A point in the box has the sides 0.5 and 0.5, which no part of the border has.
   const borderPart = borderParts.findIndex(({ x, y }) => x === sideX && y === sideY)
   if (borderPart < 0) return undefined
 
@@ -88,6 +90,7 @@ export function traceBox(ctx: CanvasRenderingContext2D, box: HitRect, radii: rea
       for (const point of tail.path) ctx.lineTo(point.x, point.y)
     } else if (part.corner !== undefined) {
       const corner = positionOn(box, part)
+      // `arcTo` needs any point on the next edge, to know its direction.
       const nextPoint = movePoint(corner, part.after, 1)
       const radius = Math.min(radii[part.corner] ?? 0, width / 2, height / 2)
       ctx.arcTo(corner.x, corner.y, nextPoint.x, nextPoint.y, radius)

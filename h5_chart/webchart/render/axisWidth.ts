@@ -53,6 +53,7 @@ export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: Wid
   }
   const { isOnlyTextWidth = true } = request
   const margin = isOnlyTextWidth ? labelMargin(mainPanel.y_axis) : 0
+  // Rounded, with at least one additional pixel.
   const width = Math.trunc(requestedWidth(panel, mainPanel.y_axis, request) + margin) + 2
   if (width > axisColumnWidth(mainPanel)) setAxisColumnWidth(mainPanel, width)
 }
@@ -78,6 +79,7 @@ export const axisColumnWidth = ({ name, y_axis }: _PanelParam): number =>
  */
 export function setAxisColumnWidth(mainPanel: _PanelParam, width: number): void {
   _webchart_panel_maxYaxis_width[mainPanel.name] = width
+  // From left to right. An axis reaches from its own column to the right edge of the chart.
   const extraAxes = extraAxisPanelsOf(mainPanel)
   for (const panel of stackedPanelsOf(mainPanel)) panel.y_axis.width = width * (extraAxes.length + 1)
   for (const [i, { y_axis }] of extraAxes.entries()) y_axis.width = width * (extraAxes.length - i)

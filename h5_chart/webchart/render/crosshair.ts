@@ -90,7 +90,9 @@ function drawCrosshair(canvas: CoverCanvas, panel: _PanelParam, mainPanel: _Pane
 
   const { x: slotX } = commom_getElementByX(x - panel.x, panel)
   const crosshair: Crosshair = { x, y, slotX, price: getValueByY(y - panel.y, panel) }
+  // Other tools show only the tags and the legend.
   if (crosshairTools.includes(engine._prevToolType)) {
+    // The centre of a slot that the price axis cuts off can be behind the axis.
     if (slotX > right) return undefined
     strokeCross(canvas.ctx, mainPanel._crossLine, crosshair, right, bottom)
   }
@@ -127,8 +129,7 @@ export function _draw_cross_tip_text(
   const fill = colorFrom16toRgba(mainPanel._crossLine.lineColor, 1)
   const { crossTipTextColor: color } = mainPanel._themeOption
   // The time is that of the touched slot. All panels of a chart share the time axis of the main panel.
-  const slot = webChart_getTimeStampByXInPanel(x - panel.x, mainPanel)
-  const time = displayedTime(slot)
+  const time = displayedTime(webChart_getTimeStampByXInPanel(x - panel.x, mainPanel))
   const top = height - x_axis.height + x_axis.font_y_offset
   // Like the vertical line, the tag is at the centre of the slot, and not at the touch point.
   paintTimeTag(ctx, mainPanel, { time, x: slotX, top, right, fill, color })
@@ -148,6 +149,7 @@ export function reset_draw_top_left_hocl_text(): void {
 export function webChart_clearCrossLine(panel: _PanelParam | null | undefined): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return
+  // The page reads whether the crosshair is in the left or the right half. Without a crosshair, the value is "right".
   webChart_sendMsg(webChart_msgType.CROSS_POSITION_CHANGE, 'right')
   engine.showCrossLine = false
   engine.webchartContainerAreaMouseMove_event = null

@@ -33,7 +33,9 @@ export const isAtPlotBottom = (y: number, panel: _PanelParam): boolean =>
  */
 export function gridColumns(panel: _PanelParam, firstIndex: number, lastIndex: number, anchorBarIndex: number) {
   const { min_gird_width } = webChart_FrameParam
+  // The number of slots from one column to the next.
   const step = panel.wItem < min_gird_width ? Math.floor(min_gird_width / panel.wItem) + 1 : 1
+  // The remainder is negative if the anchor bar is further to the right than the first visible slot.
   const distanceToAnchor = (anchorBarIndex - firstIndex) % step
   const firstColumn = firstIndex + (distanceToAnchor < 0 ? distanceToAnchor + step : distanceToAnchor)
   const columns: GridColumn[] = []

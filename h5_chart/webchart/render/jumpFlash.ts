@@ -77,6 +77,7 @@ class JumpFlash {
     const coverCanvas = clearCoverCanvas(panel)
     const x = nearestBarX(panel, time)
     if (!coverCanvas || x === 'N/A') return false
+    // Behind the price axis, nothing is painted, but the flashes go on.
     const isBesidePlot = x >= panel.width - panel.y_axis.width
     if (!isBesidePlot) paintTimeLine(coverCanvas, panel, x)
     return true
@@ -87,6 +88,7 @@ class JumpFlash {
 function nearestBarX(panel: _PanelParam, time: number): number | 'N/A' {
   const ends = webChart_GetDataAtBothEnds(panel.name)
   if (!ends) return 'N/A'
+  // The ends of the visible range.
   const oldestTime = ends.left?.t ?? time
   const newestTime = ends.right?.t ?? time
   return webChart_getXInPanelByTimeStamp(Math.min(Math.max(time, oldestTime), newestTime), panel)

@@ -35,7 +35,7 @@ export function webchart_calcCurrentMouseItemValue(
     results._top_left_TextArr?.splice(1)
     return
   }
-  // A series that is shifted into the future has values in future slots, too.
+  // A series that is shifted into the future also has values in the first `shift` future slots (-1, -2 and so on).
   const rawIndex = Math.max(index, -(results.shift || 0))
   indexModules.find(obj.type)?.calcCurrentMouseItem?.(obj, Math.max(index, 0), rawIndex, price)
 }
@@ -43,6 +43,8 @@ export function webchart_calcCurrentMouseItemValue(
 /** Returns the slot whose values an object shows in the legend while there is no crosshair. */
 function defaultLegendSlot(obj: DrawObj, firstIndex: number): number {
   if (isKLineDrawObj(obj)) return firstIndex
+  // The newest value of an indicator is `shift` slots to the right of the newest bar. Without a shift, it is at the bar
+  // with the index `begin`.
   const { shift, begin } = indexDataMap[obj.name] ?? {}
   return Number.isFinite(shift) ? -Number(shift) : (begin ?? 0)
 }

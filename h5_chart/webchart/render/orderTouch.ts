@@ -129,6 +129,7 @@ function isMouseIn(x: number, y: number, xInDisplay: number, yInDisplay: number,
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return false
   const touch = { x, y, xInDisplay, yInDisplay }
+  // Each of these functions selects what it finds, and returns whether it has found something. The first hit wins.
   if (selectPinnedOrder(touch, mainPanel)) return true
   if (panel.panel_type !== webChartPanelType.main) return false
   return (
@@ -199,6 +200,7 @@ function mouseDownAndMove(displayY: number, _clientY: number, panel: _PanelParam
   const y = displayY - panel.y
   const price = Number(getValueByY(y, panel))
   const priceGain = (price - Number(order.realOpenPrice)) * (isSell(order) ? -1 : 1)
+  // A price at which the order makes a profit becomes its take profit, any other its stop loss.
   const stopKind = priceGain > 0 ? Line.stopProfit : Line.stopLoss
   const isOpenPriceOfPosition = order.selectLineType === Line.open && !isPending(order)
   const kind = isOpenPriceOfPosition ? stopKind : order.selectLineType

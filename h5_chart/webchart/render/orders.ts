@@ -55,6 +55,7 @@ const buyTypes: readonly number[] = [OrderType.buy, OrderType.buyLimit, OrderTyp
 const sellTypes: readonly number[] = [OrderType.sell, OrderType.sellLimit, OrderType.sellStop]
 export const isSell = ({ orderType }: OrderRecord): boolean => sellTypes.includes(Number(orderType))
 export const isOpenOrder = ({ orderStatus }: OrderRecord): boolean => isHolds.includes(Number(orderStatus))
+/** Whether an order is of a pending type. These types have higher numbers than the market orders `buy` and `sell`. */
 export const isPending = ({ orderType }: OrderRecord): boolean =>
   Number(orderType) >= OrderType.buyLimit && isLimit(orderType)
 
@@ -232,6 +233,7 @@ function orderfixedToChart(ctx: Context, panel: _PanelParam): void {
 
   const x = Math.round(slotX) + 0.5
   const bottom = plotHeight(panel)
+  // Touches on the line are compared with this position.
   mainPanel._fixedOrderId_x = x
   setContext(ctx, { lineWidth: 2, strokeStyle: pinnedOrderColour })
   strokeLine(ctx, x, 0, x, bottom)

@@ -55,6 +55,7 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
 
   ctx.clearRect(0, 0, panel.width, panel.height)
   if (webChart_GetPanelPoints(mainPanel.name).length === 0) return
+  // The panel of an additional price axis contains nothing else.
   if (panel.panel_type === webChartPanelType.h_child) {
     _drawYaxisInPanel(ctx, panel)
     return
@@ -68,6 +69,7 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   const { array: bars, yMax, yMin } = getElementArrayByIndex(panel, firstIndex, lastIndex)
   _reCalcCurDisplayParam(panel, { max: yMax, min: yMin })
 
+  // `new_data_count` grows by 1 with each new bar, as does the index of each older bar. So it stays at the same bar.
   const columns = gridColumns(panel, firstIndex, lastIndex, mainPanel.new_data_count)
   const objects = findPanelObjects(panel)
   _drawElementInPanel(ctx, panel, { bars, firstIndex, lastIndex, columns, objects })
@@ -79,6 +81,7 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
 /** Makes the panel's price axis as wide as those of the chart's other panels, so that the plots stay aligned. */
 function applySharedAxisWidth(panel: _PanelParam, mainPanel: _PanelParam): void {
   const maxWidth = _webchart_panel_maxYaxis_width[mainPanel.name]
+  // The first panel that is painted determines the initial width.
   if (!maxWidth) _webchart_panel_maxYaxis_width[mainPanel.name] = panel.y_axis.width
   // The axis may have been widened before this panel was added, for example for the countdown to the end of the bar.
   const sharedWidth = Math.max(maxWidth || 0, mainPanel.y_axis.width)

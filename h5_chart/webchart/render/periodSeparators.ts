@@ -24,6 +24,8 @@ import { specialTimezone, webChartPanelType } from '../vocabulary/enumerations'
  */
 function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
   const { v: periodMs } = getPeriodDate(mainPanel.period)
+  // Separators by period: up to a minute, they mark hours; up to an hour, days; up to four hours, weeks; up to a day,
+  // months; and above that, years. Only weeks need another time zone.
   if (periodMs > HOUR && periodMs <= 4 * HOUR) {
     // Weeks are counted in the time zone of the exchange. Summer time only counts if this is the server's time zone.
     const { trading_session: session } = mainPanel
@@ -31,6 +33,7 @@ function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
     return (time) => {
       const offsetHours = isServerZone ? serverOffsetHours(time, session) : session.utc
       const localTime = time + offsetHours * HOUR
+      // Because of the year, a new year also begins with a separator, even in the middle of a week.
       return `${yearOf(localTime)}-${weekNumberOf(localTime)}`
     }
   }
@@ -50,6 +53,7 @@ function separatorPositions(mainPanel: _PanelParam): number[] {
   const usesEndTimes = webChart_OperateHabit.kLineTime === 2
   const calendarKeyOf = calendarKeyFunction(mainPanel)
   const positions: number[] = []
+  // The key of the bar to the right. If it differs, that bar is the first of its hour, day, week, month or year.
   let newerKey: string | undefined
   for (let index = newestIndex; index <= oldestIndex; index++) {
     const { t, te } = bars[index]

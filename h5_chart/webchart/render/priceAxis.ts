@@ -36,6 +36,7 @@ export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: Pa
   const labels = findLabels(ctx, panel)
   const maxWidth = labels.reduce((max, { width }) => Math.max(max, width), 0)
   if (maxWidth > _webchart_panel_maxYaxis_width[mainPanel.name]) {
+    // Calls this function again for each panel of the chart. That paints this axis, too.
     widenAxis(mainPanel, maxWidth)
     // Lays out the legend for the new width, after this redraw.
     setTimeout(() => page.webchart_resize_setPannelListLine?.(panel.name))
@@ -65,6 +66,7 @@ function findLabels(ctx: Context, panel: _PanelParam): AxisLabel[] {
 
 /** Widens the price axes of all panels of a chart, and paints these axes again. */
 function widenAxis(mainPanel: _PanelParam, width: number): void {
+  // The labels fit the new width now. If another panel has a wider label, it widens all axes once more.
   setAxisColumnWidth(mainPanel, width)
   for (const panel of [mainPanel, ...mainPanel.child]) {
     const ctx = panel.offscreenCanvas.getContext('2d')

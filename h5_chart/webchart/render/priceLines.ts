@@ -55,6 +55,7 @@ function drawPrice(
   if (y >= plotHeight(panel)) return
   const maxX = panel.width - panel.y_axis.width
   const styles = engine.isPriceStale ? { ...lineStyle, lineColor: webChart_FrameParam.cross_line_color } : lineStyle
+  // Without a price, the tag shows only the countdown.
   const text = isPriceVisible ? price : null
   if (isPriceVisible) drawDashLine(ctx, { styles, minX: 0, maxX, y })
   drawRectText(ctx, { text, finishTime, panelParam: panel, styles, maxX, y })
@@ -96,12 +97,14 @@ export function drawRectText(ctx: Context, { text: price, finishTime, panelParam
   if (priceText) lines.push({ text: priceText, color })
   if (finishTime) lines.push({ text: finishTime, color: paleColor })
   paintPriceTag(ctx, panelParam, { y, axisLeft: maxX, lines, fill: styles.lineColor })
+  // If the countdown needs a wider axis, this requests another redraw.
   if (finishTime) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, finishTime) })
 }
 
 /** Returns the time until the newest bar ends, such as "1d 1h" or "01:00:00", or null if less than a second remains. */
 export function formatFinishTime(panel: _PanelParam): string | null {
-  // `clockLag` is how many ms the phone's clock is behind the market's.
+  // The first slot is that of the newest bar, and `e` is its end. `clockLag` is how many ms the phone's clock is behind
+  // the market's.
   const remainingMs = (panel.x_stand_array[0]?.e ?? 0) - Date.now() - engine.clockLag
   if (remainingMs < SECOND) return null
   const days = Math.floor(remainingMs / DAY)
@@ -138,5 +141,6 @@ function refreshEverySecond(frameTime: number): void {
   const second = Math.floor(frameTime / 1000)
   if (second === lastRunnerSecond) return
   lastRunnerSecond = second
+  // The redraw calls `createFinishTimeRunner` again, which ends this loop if there is no countdown any more.
   services.refreshNow(finishTimePanel)
 }

@@ -12,6 +12,8 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
   // `cha` is the change since the previous close, and `char` the same as a ratio.
   const change = formatPrice(bar.cha)
   const changeSinceOpen = formatPrice(c - o)
+  // 0 instead of NaN for a bar without prices.
+  const ratioSinceOpen = Number(changeSinceOpen) / o || 0
   // A bar without a change since the previous close shows its change since it opened.
   const usesOpen = Number(change) === 0
   webchartKLineDataMap[seriesObj.name] ??= {}
@@ -22,7 +24,7 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
     c: formatPrice(c),
     v,
     cha: usesOpen ? changeSinceOpen : change,
-    char: usesOpen ? Number(changeSinceOpen) / o || 0 : (bar.char ?? 0),
+    char: usesOpen ? ratioSinceOpen : (bar.char ?? 0),
     sell: formatPrice(bar.sell),
     buy: formatPrice(bar.buy),
   }

@@ -14,6 +14,7 @@ export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelP
   // `webchart_kLine_theme_options` creates new records with each call.
   if (!completeThemes.has(mainPanel._themeOption)) {
     const theme: Partial<ThemeOption> = mainPanel._themeOption ?? {}
+    // Adds the missing colours to the same record. Colours that it already has replace the defaults.
     mainPanel._themeOption = Object.assign(theme, { ...webchart_kLine_theme_options(0), ...theme })
     completeThemes.add(mainPanel._themeOption)
   }

@@ -20,6 +20,7 @@ export function _drawXaxisInPanel(ctx: Context, panel: _PanelParam, columns: rea
   _set_mainPanel_some_default_options(mainPanel)
   const { x_axis, y_axis, width } = panel
   const isOnlyPanel = !panel.child.some((child) => child.panel_type === webChartPanelType.w_child)
+  // Without sub-panels, the main panel is the lowest one, which shows the time axis.
   if (panel === mainPanel && isOnlyPanel) {
     x_axis.visibility = true
     panel.axisXY_rightBottom_cross_visibility = true
@@ -30,6 +31,7 @@ export function _drawXaxisInPanel(ctx: Context, panel: _PanelParam, columns: rea
   ctx.clearRect(0, top, width, x_axis.height)
   drawLabels(ctx, panel, mainPanel, columns)
   webchart_drawTimeMsg_in_xaxis(ctx, panel)
+  // Labels near the right edge may extend into the corner below the price axis.
   ctx.clearRect(width - y_axis.width, top, y_axis.width, x_axis.height)
 }
 
