@@ -22,7 +22,8 @@ export function webChart_addSuperpositionPoints(
   if (batch.length === 0) return
   const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
   const isOlder = type === 0
-  mergeBars(bars, batch.map(getPointObj), isOlder, true)
+  const keepAll = true
+  mergeBars(bars, batch.map(getPointObj), isOlder, keepAll)
   engine.need_refresh = true
 }
 

@@ -110,8 +110,8 @@ export const fibonacci_channel: DrawTool<ChannelOptions> = {
   // Returns how far the lines extend beyond the points: horizontally, then vertically.
   bounds: boundsOfLevels((maxLevel, width, height, { extendLeft, extendRight }: ChannelOptions) =>
     extendLeft || extendRight
-      ? [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY]
-      : [maxLevel * width, maxLevel * height],
+      ? { x: Number.POSITIVE_INFINITY, y: Number.POSITIVE_INFINITY }
+      : { x: maxLevel * width, y: maxLevel * height },
   ),
   draw(ctx, drawing, panel) {
     const { points, showBg, fillAlpha } = drawing

@@ -56,6 +56,7 @@ interface Grid {
 export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellHeight: number): Grid {
   const isRight = p2.x > p1.x
   const isDown = p2.y > p1.y
+  // The quarters of a circle count clockwise. Quarter 0 is to the right and down.
   const quarterBelow = isRight ? 0 : 1
   const quarterAbove = isRight ? 3 : 2
   const quarter = isDown ? quarterBelow : quarterAbove

@@ -41,13 +41,13 @@ export const labelMargin = 300
  */
 export const boundsOfLevels =
   <Options extends LevelOptions>(
-    marginsOf: (maxLevel: number, width: number, height: number, drawing: Options) => readonly [x: number, y: number],
+    marginsOf: (maxLevel: number, width: number, height: number, drawing: Options) => Point,
   ) =>
   (drawing: Drawing<Options>, positions: readonly Point[]): Bounds => {
     const { left, top, right, bottom } = boundsAround(positions, 0, 0)
     const maxLevel = maxVisibleLevel(drawing.lineList, 'selected', 'ratio')
-    const [marginX, marginY] = marginsOf(maxLevel, right - left, bottom - top, drawing)
-    return boundsAround(positions, marginX + labelMargin, marginY + labelMargin)
+    const margins = marginsOf(maxLevel, right - left, bottom - top, drawing)
+    return boundsAround(positions, margins.x + labelMargin, margins.y + labelMargin)
   }
 
 /**
@@ -56,7 +56,7 @@ export const boundsOfLevels =
  */
 export const boundsOfCircles = boundsOfLevels((maxLevel, width, height) => {
   const radius = maxLevel * Math.hypot(width, height)
-  return [radius, radius]
+  return { x: radius, y: radius }
 })
 
 /**
