@@ -47,9 +47,9 @@ function marksOf(obj: DrawObj, bars: readonly KLinePoint[], barIndex: number): C
  */
 function isAlreadyChecked(bar: KLinePoint, lastChecked: KLinePoint | undefined): boolean {
   if (!lastChecked || bar.t > lastChecked.t) return false
+  if (bar.t < lastChecked.t) return true
   const { o, h, l, c } = lastChecked
-  const hasSamePrices = bar.o === o && bar.h === h && bar.l === l && bar.c === c
-  return bar.t < lastChecked.t || hasSamePrices
+  return bar.o === o && bar.h === h && bar.l === l && bar.c === c
 }
 
 function paintMark(ctx: CanvasRenderingContext2D, { x, y }: Point, colour: string): void {
@@ -74,7 +74,8 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     // `bars` are newest first. The newest one may still be open.
     const newestClosedIndex = bars[0]?.te <= Date.now() ? 0 : 1
     const newestClosedBar = bars[newestClosedIndex]
-    // The oldest bar isn't checked, because all patterns need an earlier bar.
+    // With `checkHistory`, all closed bars are checked except the oldest one, because all patterns need an earlier bar.
+    // Otherwise, only the newest closed bar is checked. If there are too few bars, nothing matches.
     const oldestCheckedIndex = patternSettings(obj).checkHistory ? bars.length - 2 : newestClosedIndex
     const marks: CandlePatternMark[] = []
     for (let i = oldestCheckedIndex; i >= newestClosedIndex; i--)
@@ -95,7 +96,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     // Bar indexes count back from the newest bar, so a new bar increases all of them.
     for (const mark of marks) mark.x += 1
     data.end = (data.end ?? 0) + 1
-    // The results don't include the newest bars, for example while the user looks at older ones.
+    // `begin` is the index of the newest bar in the results. It isn't 0 while the user looks at older bars.
     if (data.begin) {
       data.begin += 1
       return
@@ -108,6 +109,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     if (!closedBar || isAlreadyChecked(closedBar, data.lastChecked)) return
 
     const addedMarks = marksOf(obj, bars, closedIndex)
+    // The bar may have marks that were computed while it was still open.
     const otherMarks = marks.filter(({ x }) => x !== closedIndex)
     data.lastChecked = { ...closedBar }
     data.array = [...otherMarks, ...addedMarks]
@@ -123,6 +125,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const priceRange = emptyRange()
     for (const { y } of visibleMarks) includeInRange(priceRange, y)
     const yAxisPanel = initYAxis(obj, panel, priceRange.max, priceRange.min)
+    // For hit tests.
     const positions: MarkPosition[] = []
     obj.assistSelect = positions
     if (!yAxisPanel) return
@@ -134,6 +137,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     for (const mark of visibleMarks) {
       const x = getXValueByIdx(mark.x, panel)
       const y = getYaxisValue(mark.y, yAxisPanel) - mark.index * markDistance
+      // 1 is a bullish pattern.
       const { lineColor } = mark.type === 1 ? long : short
       paintMark(ctx, { x, y }, lineColor)
       positions.push({ x, y, indexType: mark.indexType })

@@ -30,6 +30,7 @@ export function webChart_NewIndexType(obj: DrawObj, mainPanel: _PanelParam, noSy
     webChart_SetGraphHidden(name, drawHideType.NONE)
   }
   obj.belong = name
+  // For all other types, `createMissingPanels` creates a sub-panel.
   if (drawInMainIndexList.includes(obj.type)) {
     obj.draw_where = name
     obj.y_control = name

@@ -51,6 +51,7 @@ export function assignObjectFields(obj: DrawObj, values: Fields = {}, periodList
  * Writes the points of a drawing, and updates what `points` doesn't contain: their positions in px, and the handles.
  */
 function assignPoints(drawing: DrawObj, points: readonly DrawPoint[], panel: _PanelParam | undefined): void {
+  // 1 shows the handles of the points.
   const ing = drawing.status === webChart_DrawObjStatus.be_selected ? 1 : 0
   drawing.points = points.map((point, i) => {
     // Keeps the existing record, because the user may be dragging the point.

@@ -27,6 +27,7 @@ export function webChart_addPoints(
   const isOlder = direction === 0
   if (!isFirstBatch && !wsDisConnectTime && isBatchStored(bars, batch)) return
 
+  // Both fields are the turnover. Bars that are made from ticks have it only in `a`.
   for (const bar of batch) bar.a ??= bar.to
   mergeBatch(bars, batch, isOlder, isTickPeriod(panel.period))
   increaseSeriesVersion(bars)
@@ -62,6 +63,7 @@ function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, i
  */
 function removeRepeatedTicks(storedTicks: KLinePoint[], batch: readonly KLinePoint[]): void {
   const oldestTime = batch[batch.length - 1].t
+  // The ticks are newest first, so the last one that isn't older than the batch comes just before this index.
   const endIndex = findBarIndexByTime(storedTicks, oldestTime - 1)
   if (storedTicks[endIndex - 1]?.t !== oldestTime) return
   const beginIndex = Math.max(endIndex - batch.length, 0)

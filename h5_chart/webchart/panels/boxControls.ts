@@ -44,6 +44,7 @@ export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): voi
   toNewestButton.style.right = getButtonOffset(panel)
 
   const rotateButton = makeButton('toggle-full', webchart_toggleFull_svg, () => requestFullScreenMode(getRotatedMode()))
+  // In landscape, the button must not cover the price axis. Otherwise, the stylesheet places it.
   if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) rotateButton.style.right = getButtonOffset(panel)
 
   const controls = makeElement('div')
@@ -73,6 +74,7 @@ function requestFullScreenMode(mode: number): void {
 /** Adds the button that makes a manually set price scale automatic again. */
 export function addResetButton(panel: _PanelParam): void {
   const button = makeButton('reset', yaxis_reset_svg, () => {
+    // Despite its name, `fixed` means that the scale is automatic.
     panel.y_axis.fixed = true
     Object.assign(panel, { yOffset: 0, yOffset_prev: 0, _y_scale_ratio: 1 })
     webChart_RedrawPanel(panel)

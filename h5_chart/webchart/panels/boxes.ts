@@ -50,6 +50,7 @@ export function resizeDisplayCanvas(): void {
 }
 
 async function resizeAfterFirstPaint(): Promise<void> {
+  // What is painted for one frame is on the screen when the next one begins.
   const waitForNextFrame = () => new Promise(requestAnimationFrame)
   await waitForNextFrame()
   await waitForNextFrame()

@@ -24,6 +24,7 @@ export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj 
   copy.name = webChart_CreatePanelNameByPrefix('tool')
   copy.status = isDrag ? webChart_DrawObjStatus.edit_ing : webChart_DrawObjStatus.be_selected
   drawObj.status = webChart_DrawObjStatus.normal
+  // `ing` is 1 while the handle of a point is visible.
   for (const point of drawObj.points) point.ing = 0
 
   if (!isDrag) moveCopy(copy, panel)
@@ -51,6 +52,7 @@ function moveCopy(copy: DrawObj, panel: _PanelParam): void {
     return
   }
   convertPanelIdxPrice2PanelXy(copy, panel)
+  // The points now have their positions in px.
   const targetSlots = copy.points.map((point) => findTargetSlot(point, panel, isBrushStroke(copy)))
   // Tick charts have no future slots, so the copy of a drawing at the newest ticks is only shifted up
   // or down, not to the right.
@@ -80,6 +82,7 @@ function moveFixedPoints(points: readonly DrawPoint[], panel: _PanelParam): void
 function findTargetSlot(point: DrawPoint, panel: _PanelParam, keepsTimeInSlot: boolean) {
   const getSlotStart = (slotX: number) => webChart_getTimeStampByXInPanel(slotX, panel).s
   const originalIdx = point.xIdx ?? 0
+  // Indexes count back from the newest bar, so a lower one is further right.
   const xIdx = originalIdx - slotCount
   const x = getXValueByIdx(xIdx, panel)
   const slotStart = getSlotStart(x)

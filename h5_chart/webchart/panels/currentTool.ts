@@ -21,9 +21,11 @@ export function webChart_SetCurrentToolType(type?: number): void {
   services.cancelDrawingDrag()
   webChartUnselectedAll()
   if (type && type >= webChart_ToolType.HORIZONTAL_LINE && services.loadLazyModules) {
-    // The code of the drawing tools is still loading. The tool is activated afterwards, unless another one
+    // The code of these tools is still loading. The tool is activated afterwards, unless another one
     // has been requested by then.
-    services.loadLazyModules().then(() => requestedType === type && webChart_SetCurrentToolType(type))
+    services.loadLazyModules().then(() => {
+      if (requestedType === type) webChart_SetCurrentToolType(type)
+    })
     return
   }
   engine._curDrawingToolType = type || engine._prevToolType

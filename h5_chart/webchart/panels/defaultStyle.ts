@@ -27,6 +27,7 @@ export function handleChangeWebchartTheme(isDark: boolean, noSync = false): void
   for (const panel of getMainPanels()) panel._themeOption = createTheme(themeCode)
   const style = parseStyle(storedText(storageKey))
   if (style) store(storageKey, { ...style, _themeOption: createTheme(themeCode) })
+  // Applies only the colours, to all charts.
   webchart_set_default_styles(undefined, true, true)
   if (!noSync) page.handleSyncAllPanelData?.()
 }
@@ -65,6 +66,7 @@ function applyStoredStyle(panel: _PanelParam, onlyTheme: boolean): void {
   const fields = Object.entries(onlyTheme ? { _themeOption } : style)
   const definedFields = fields.filter(([, value]) => value !== undefined && value !== null)
   Object.assign(panel, Object.fromEntries(definedFields))
+  // Computes the width of the bars for the new level. The time at the right edge stays in place.
   if (hasNewZoomLevel) webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
 }
 

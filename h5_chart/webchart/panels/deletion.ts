@@ -81,15 +81,15 @@ const onlyIndicators = 2
 
 /** Returns the objects that `webChart_DeleteDrawIndex` deletes. */
 function findObjectsToDelete(mainPanelName: string, deleteKind?: number, symbolId?: string): DrawObj[] {
-  const isOfSymbol = (obj: DrawObj) => symbolId === undefined || obj.symbolId === symbolId
-  return getUserObjects(mainPanelName).filter((obj) => {
-    if (obj.type === webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM) return false
-    if (deleteKind === onlyDrawings) return isDrawType(obj) && isOfSymbol(obj)
-    // Objects on sub-panels are deleted with their panel.
-    if (obj.belong !== mainPanelName) return true
-    if (deleteKind === onlyIndicators) return isPlacedAsIndicator(obj)
-    return !isDrawType(obj) || isOfSymbol(obj)
-  })
+  const volumeBarsType = webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM
+  const objects = getUserObjects(mainPanelName).filter(({ type }) => type !== volumeBarsType)
+  const isHiddenDrawing = (obj: DrawObj) => isDrawType(obj) && symbolId !== undefined && obj.symbolId !== symbolId
+  if (deleteKind === onlyDrawings) return objects.filter((obj) => isDrawType(obj) && !isHiddenDrawing(obj))
+
+  // All other kinds also delete the sub-panels, with everything on them.
+  const isOnSubPanel = (obj: DrawObj) => obj.belong !== mainPanelName
+  if (deleteKind === onlyIndicators) return objects.filter((obj) => isOnSubPanel(obj) || isPlacedAsIndicator(obj))
+  return objects.filter((obj) => isOnSubPanel(obj) || !isHiddenDrawing(obj))
 }
 
 /**
@@ -98,6 +98,8 @@ function findObjectsToDelete(mainPanelName: string, deleteKind?: number, symbolI
  *
  * With `symbolId`, drawings of other symbols stay on the main panel, because they are hidden while this symbol is
  * displayed.
+ *
+ * With `noSync`, the change isn't reported to the page.
  *
  * `returnsRemoved` copies the deleted objects into the returned record, and `reportRecord` also adds this record to
  * the undo history.

@@ -30,6 +30,7 @@ export function applyIncomingObjects(
   incomingObjects: ObjectsByName,
   syncedObjects?: ObjectsByName,
 ): boolean {
+  // The volume bars at the bottom follow the panel's `volume_visibility`.
   const localObjects = webChart_GetAllDrawIndexFromPanel(mainPanelName).filter(
     ({ type }) => type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
   )
@@ -55,6 +56,7 @@ export function applyIncomingObjects(
   // Closes the page's edit bar, which would otherwise change a removed drawing.
   if (selectedObjects.length > 0) webChartUnselectedAll()
   if (mustReplaceAll) {
+    // Deletes drawings and indicators, without a report to the page and without undo.
     webChart_DeleteDrawIndex(mainPanelName, undefined, true, false, false)
     webChart_InitDraw(incomingObjectList, mainPanelName, true)
   } else {

@@ -81,6 +81,7 @@ function getFullScreenHeights(panels: readonly _PanelParam[], totalHeight: numbe
     return currentHeights.map((height) => height * scale)
   }
   if (panels.length === 1) return [totalHeight]
+  // The main panel counts as three sub-panels.
   const subPanelHeight = (totalHeight - panels[0].x_axis.height) / (panels.length + 2)
   return createHeights(panels, 3 * subPanelHeight, subPanelHeight)
 }
@@ -88,7 +89,7 @@ function getFullScreenHeights(panels: readonly _PanelParam[], totalHeight: numbe
 /** Returns the heights of the panels, from top to bottom. The lowest sub-panel also contains the time axis. */
 function createHeights([mainPanel, ...subPanels]: readonly _PanelParam[], mainHeight: number, subPanelHeight: number) {
   const heights = [mainHeight, ...subPanels.map(() => subPanelHeight)]
-  if (subPanels.length > 0) heights[subPanels.length] += mainPanel.x_axis.height
+  if (subPanels.length > 0) heights[heights.length - 1] += mainPanel.x_axis.height
   return heights
 }
 
@@ -107,9 +108,7 @@ export function sortSubPanels(mainPanel: _PanelParam, panelNames: readonly strin
   // All other objects keep their places in the list.
   let next = 0
   for (const [i, obj] of _drawObjArray.entries()) {
-    if (!isInSubPanel(obj)) continue
-    _drawObjArray[i] = indicators[next]
-    next++
+    if (isInSubPanel(obj)) _drawObjArray[i] = indicators[next++]
   }
 }
 
@@ -134,12 +133,14 @@ function saveLayout(panels: readonly _PanelParam[]): void {
  * order and, in full screen, the heights that the chart had when it last contained exactly these panels.
  */
 services.captureLayout = (mainPanel) => {
+  // Copied, because undo and redo lay out the chart, which replaces the saved layouts.
   const previousLayouts = new Map(layouts)
   const initialKey = getLayoutKey(stackedPanelsOf(mainPanel))
   return () => {
     const panels = stackedPanelsOf(mainPanel)
-    const heights = getLayoutKey(panels) === initialKey ? undefined : previousLayouts.get(getLayoutKey(panels))
-    if (!heights) return
+    const key = getLayoutKey(panels)
+    const heights = previousLayouts.get(key)
+    if (key === initialKey || !heights) return
     sortSubPanels(mainPanel, [...heights.keys()])
     for (const panel of panels) panel.height = heights.get(panel.name) ?? 0
     webChart_LayoutPanel(mainPanel, true)
@@ -190,8 +191,8 @@ function stackPanels(panels: readonly _PanelParam[], heights: readonly number[],
 const minPlotHeight = 50
 
 /**
- * Moves the upper border of a sub-panel up by `wantedShift` px, as far as both panels keep their minimum height.
- * Returns by how many px the border has moved.
+ * Moves the upper border of a sub-panel up by `wantedShift` px, or down if that is negative, as far as both panels keep
+ * their minimum height. Returns by how many px the border has moved.
  */
 export function movePanelBorder(subPanel: _PanelParam, wantedShift: number): number {
   const panels = stackedPanelsOf(subPanel)
@@ -207,6 +208,7 @@ export function movePanelBorder(subPanel: _PanelParam, wantedShift: number): num
   webChart_ChangePanelSize(subPanel, 0, top - shift, width, height + shift)
   webChart_ChangePanelSize(upperPanel, 0, upperPanel.relativeY, upperPanel.width, upperPanel.height - shift)
   saveLayout(panels)
+  // The first panel is the main panel. Only this one has additional price axes.
   const extraAxes = upperPanel === panels[0] ? layOutExtraAxes(upperPanel, width) : []
   for (const panel of [upperPanel, ...extraAxes, subPanel]) webChart_RedrawPanel(panel)
   return shift

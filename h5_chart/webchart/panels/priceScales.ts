@@ -17,5 +17,6 @@ export function restorePriceScale(panel: _PanelParam, savedPanel: Partial<_Panel
   const { width: currentAxisWidth } = panel.y_axis
   Object.assign(panel, copyPriceScale(savedPanel))
   panel.y_axis.width = currentAxisWidth
+  // Despite its name, `fixed` means that the scale is automatic.
   if (!panel.y_axis.fixed) showResetButton(panel)
 }

@@ -60,6 +60,7 @@ let defaultSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
 function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
   const { type } = obj
   defaultSettings ??= webChart_IndexOptionsDefault()
+  // Empty for drawings, and for indicators with a sub-panel, which `createMissingPanels` creates.
   const panelName = drawInMainIndexList.includes(type) ? belong : ''
   const fields: Record<string, unknown> = {
     name: webChart_CreatePanelNameByPrefix('tool'),

@@ -61,10 +61,8 @@ class WebchartSnapshot {
   /** Saves the current state as the newest snapshot. Snapshots that were undone are deleted. */
   add(eventType?: string): Promise<void> {
     return this.#runExclusively(async (previousSnapshots) => {
-      const snapshots = [
-        ...previousSnapshots.slice(0, this.snapshotIndex + 1),
-        { eventType, ...this.#createSnapshot() },
-      ]
+      const remainingSnapshots = previousSnapshots.slice(0, this.snapshotIndex + 1)
+      const snapshots = [...remainingSnapshots, { eventType, ...this.#createSnapshot() }]
       const newestSnapshots = snapshots.slice(-this.maxHistory)
       await this.#write(newestSnapshots, newestSnapshots.length - 1)
       reportChange()
@@ -167,6 +165,7 @@ function restorePanels(savedPanels: readonly SavedPanel[]): void {
 function restorePanel({ child, ...savedFields }: SavedPanel): _PanelParam {
   const { name, panel_type, belong } = savedFields
   const panel = webChart_GetPanelParamByName(name) ?? webChart_CreatePanelParam(name, { panel_type, belong })
+  // All panels of a chart have the scroll position of the main panel.
   const { xOffset, xOffset_prev } = webChart_GetMainPanelByPanel(panel) ?? panel
   return Object.assign(panel, savedFields, { xOffset, xOffset_prev })
 }

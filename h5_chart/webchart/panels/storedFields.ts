@@ -4,8 +4,8 @@
  */
 
 /**
- * Functions that check stored values, by field name. Needed for fields whose valid values don't follow from the
- * type of their default value.
+ * Functions that check stored values, by field name. They also apply to nested records and lists. Needed for fields
+ * whose valid values don't follow from the type of their default value.
  */
 export type FieldChecks = Readonly<Record<string, (stored: unknown) => boolean>>
 
@@ -58,6 +58,7 @@ const getRowName = (row: unknown) => (isRecord(row) && typeof row.name === 'stri
  */
 function findDefaultRow(row: unknown, position: number, defaultRows: readonly unknown[]): unknown {
   const name = getRowName(row)
+  // A list may have more rows than by default. These are checked like the first row.
   if (name === undefined) return defaultRows[position] ?? defaultRows[0]
   return defaultRows.find((defaultRow) => getRowName(defaultRow) === name)
 }

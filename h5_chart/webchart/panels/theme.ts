@@ -51,6 +51,7 @@ const priceLineColours = [
 export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
   const { _themeOption } = style
   if (!_themeOption || !hasLightOrDarkTheme({ _themeOption })) return style
+  // Theme 0 is the light or the dark theme, whichever the page has now.
   const updatedStyle = { ...style, _themeOption: webchart_kLine_theme_options(0) }
   for (const [lineField, themeField, frameField] of priceLineColours) {
     const line = style[lineField]

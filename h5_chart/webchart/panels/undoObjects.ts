@@ -107,13 +107,16 @@ methods[HISTORY_EVENTS.REMOVE_ALL] = {
 
 methods[HISTORY_EVENTS.REMOVE_OTHER_WINDOW_INDEX_TYPE] = {
   undo: ({ changes, mainPanel }) => restoreAllRemoved(changes, mainPanel),
+  // `belong` is the name of the deleted sub-panel. Undo has created it again with this name.
   redo: ({ belong }) => webchart_global_delete_indexObj({ draw_where: belong }, false),
 }
 
+/** Moving an indicator from the main panel to a sub-panel of its own. */
 methods[HISTORY_EVENTS.TO_ONLY_WINDOW] = {
   undo: ({ objectName, mainPanel }) => {
     const obj = webChart_GetObjByName(objectName ?? '')
     if (!obj) return
+    // Deletes the sub-panel with the indicator, which is then added to the main panel.
     webchart_global_delete_indexObj(obj, false)
     obj.draw_where = mainPanel.name
     obj.y_control = mainPanel.name
@@ -123,6 +126,7 @@ methods[HISTORY_EVENTS.TO_ONLY_WINDOW] = {
   redo: ({ objectName, mainPanel }) => {
     const obj = webChart_GetObjByName(objectName ?? '')
     if (!obj) return
+    // Without a panel name, `createAssistPanel` chooses a new one.
     obj.draw_where = ''
     createAssistPanel(obj, mainPanel)
   },

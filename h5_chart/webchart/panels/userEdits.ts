@@ -81,6 +81,7 @@ export function changePanel(
   assignPanelFields(panel, changes.to)
   engine.need_refresh = true
 
+  // `mergeIntoUndoStep` returns true if it has added the changes to an earlier step.
   const needsNoStep = stepKey === false || mergeIntoUndoStep(panel.name, stepKey, changes)
   if (needsNoStep) {
     reportChangeSoon()
@@ -120,7 +121,8 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
   engine.need_refresh = true
   // The legend shows the colours of the indicator's lines.
   if (isIndexType(obj)) reset_draw_top_left_hocl_text()
-  if (changes && mergeIntoUndoStep(panelName, stepKey, changes)) {
+  const isMerged = changes && mergeIntoUndoStep(panelName, stepKey, changes)
+  if (isMerged) {
     reportChangeSoon()
     return
   }
@@ -138,6 +140,8 @@ export function replaceChartContent(panel: _PanelParam, objects: readonly DrawOb
   // The footprint settings aren't part of the style, but undo has to restore them.
   if (panelOptionDiff && _volume_foot_option) Object.assign(panelOptionDiff.from, { _volume_foot_option })
 
+  // Copies the deleted objects, but adds no undo step: the step below contains the whole change. Nothing is reported to
+  // the page yet.
   const { record: removeAllRecord } = webChart_DeleteDrawIndex(name, undefined, true, true, false, stock?.symbolId)
   const addNewContent = () => {
     applySavedStyle(requirePanel(name), style)

@@ -89,6 +89,7 @@ export const index_chart_all_style: IndexModule = {
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     runStep('draw', () => {
       for (const { typeIndexObj, objInstance } of subIndicatorsOf(obj)) {
+        // The user may have changed the style since the patterns were computed.
         typeIndexObj.strandOption.styleList = obj.strandOption.styleList
         objInstance.draw(ctx, panel, typeIndexObj, firstIndex, lastIndex)
       }

@@ -65,6 +65,7 @@ function paintWaveLabels(ctx: CanvasRenderingContext2D, waveEnds: readonly Point
     const label = waveLabels[k]
     const { actualBoundingBoxAscent, actualBoundingBoxDescent } = ctx.measureText(label)
     const distance = actualBoundingBoxAscent + actualBoundingBoxDescent + 4
+    // The first wave ends with a high, then lows and highs alternate.
     const endsWithHigh = k % 2 === 0
     ctx.fillText(label, Math.floor(x), endsWithHigh ? y - distance : y + distance)
   }
@@ -77,6 +78,7 @@ export const index_chart_elliott_wave: IndexModule = {
     const { lineColor } = getStyleFromIndexObj(obj).line
     ctx.save()
     setContext(ctx, { font: '16px Arial', textAlign: 'center', textBaseline: 'middle', fillStyle: lineColor })
+    // The first position is the start of the first wave, and has no label.
     for (const positions of positionsInView(obj, panel)) paintWaveLabels(ctx, positions.slice(1))
     ctx.restore()
     pattern.draw(ctx, panel, obj, firstIndex, lastIndex)

@@ -46,21 +46,23 @@ const isRisingFlag = (type: number): boolean =>
  * `maxRetracement` in the pause after it. The first swing is the one before the pole, the last one is the breakout.
  */
 function hasPole(run: SwingRun, type: number, maxRetracement: number): boolean {
+  // A falling flag is a rising one upside down.
   const prices = isRisingFlag(type) ? pricesOf(run) : upsideDown(pricesOf(run))
   const [priceBeforePole, poleStart, poleEnd] = prices
   const poleHeight = poleEnd - poleStart
+  // The move before the pole is at most half as high as the pole.
   const isPoleLong = poleEnd > poleStart && priceBeforePole <= poleStart + poleHeight * 0.5
 
-  // The flag begins at the end of the pole, with its highest high.
+  // The flag begins at the end of the pole, with its highest high. After it, lows and highs alternate.
   const flagPrices = prices.slice(2, -1)
-  const { secondSide: flagLows } = sidesOf(flagPrices)
+  const [firstLow, secondLow] = sidesOf(flagPrices).secondSide
   const [previousPrice, lastPrice] = flagPrices.slice(-2)
   const endsWithLow = previousPrice > lastPrice
   const isPoleTopHighest = poleEnd === Math.max(...flagPrices)
 
   const isRetracementSmall = (low: number) => Math.abs((low - poleEnd) / poleHeight) <= maxRetracement
-  // Longer flags have further lows. Those aren't checked.
-  const checkedLows = [flagLows[0], flagLows[1], lastPrice]
+  // Long flags have further lows between the second and the last one. Those aren't checked.
+  const checkedLows = [firstLow, secondLow, lastPrice]
   return isPoleLong && endsWithLow && isPoleTopHighest && checkedLows.every(isRetracementSmall)
 }
 
@@ -84,6 +86,7 @@ function createFigure(positions: readonly Point[]): PatternFigure {
   // The first side begins at the end of the pole. The second side crosses the pole nearer to its start.
   const firstStartX = Math.max(firstStart.x, secondStart.x)
   const secondStartX = Math.min(firstStart.x, secondStart.x)
+  // Both sides end where the later of them meets the breakout.
   const endX = Math.max(firstEnd.x, secondEnd.x)
   const sides = [fitLine(firstSide, firstStartX, endX), fitLine(secondSide, secondStartX, endX)]
   return { lines: [pole, ...sides], hitLines: [positions, ...sides], paintOnlyArea: areaBetween(sides) }
@@ -104,13 +107,11 @@ function createFlagPattern({
 }) {
   const isFlag = (run: SwingRun, limits: Limits, type: number) => {
     if (!hasPole(run, type, limits.back) || !breaksOut(run)) return false
+    // From the end of the pole to the last swing before the breakout.
     const flagSwings = run.slice(2, -1)
     const { upArr: highs, downArr: lows } = getUpAndDown(flagSwings)
-    return (
-      hasFlagShape(slopeOf(highs), slopeOf(lows), limits.k, flagSwings) &&
-      isStraight(highs, limits.b) &&
-      isStraight(lows, limits.b)
-    )
+    const hasShape = hasFlagShape(slopeOf(highs), slopeOf(lows), limits.k, flagSwings)
+    return hasShape && isStraight(highs, limits.b) && isStraight(lows, limits.b)
   }
 
   return createChartPattern({
@@ -121,6 +122,7 @@ function createFlagPattern({
     listRuns: runsOldestFirst,
     matchRun(run, limits, type) {
       if (!isFlag(run, limits, type)) return undefined
+      // Flags and triangle flags are stored with the same names.
       return { points: run, type: isRisingFlag(type) ? 'triangle-flag-rising' : 'triangle-flag-falling' }
     },
     merge: mergeByTime,

@@ -25,6 +25,7 @@ const quality: readonly Limits[] = [
 
 /** Whether the prices form a head and shoulders top. `start` is the price before the fall to the first low. */
 const isHeadTop: PriceTest<Limits> = (prices, limits = {}) => {
+  // The quality levels set only the first two of these limits.
   const { converge = 0.08, CEconverge = 0.03, breakthrough, standOut = 0.382 } = limits
   const [start, firstLow, shoulder1, neck1, head, neck2, shoulder2, end] = prices
   const headHeight = Math.abs(head - firstLow)
@@ -51,8 +52,10 @@ function createFigure(positions: readonly Point[], type: number): PatternFigure 
   const path = positions.slice(1)
   const [first, shoulder1, neck1, head, neck2, shoulder2, last] = path
   const neckPoints = [neck1, neck2]
+  // The neckline begins where the move to the first shoulder crosses it, and ends where the breakout crosses it.
   const neckStart = webchart_findIntersection(neckPoints, [first, shoulder1])
   const neckEnd = webchart_findIntersection(neckPoints, [shoulder2, last])
+  // Without ends, the neckline is parallel to one of these moves.
   const hasEnds = neckStart && neckEnd
   const area = hasEnds ? [neckStart, shoulder1, neck1, head, neck2, shoulder2, neckEnd] : undefined
 

@@ -23,9 +23,8 @@ const qualityRange = [
 function isChannel(run: SwingRun, { slopeRaito, diffStep }: (typeof qualityRange)[number]): boolean {
   if (!breaksOut(run)) return false
   const { upArr: highs, downArr: lows } = getUpAndDown(run.slice(0, -1))
-  return (
-    areParallel(slopeOf(highs), slopeOf(lows), slopeRaito) && isStraight(highs, diffStep) && isStraight(lows, diffStep)
-  )
+  const haveSameSlope = areParallel(slopeOf(highs), slopeOf(lows), slopeRaito)
+  return haveSameSlope && isStraight(highs, diffStep) && isStraight(lows, diffStep)
 }
 
 interface Channel {
@@ -83,6 +82,7 @@ const pattern = createChartPattern({
  * Returns the path of the price, and two straight lines: from the first to the last high, and the same for the lows.
  */
 function hitLinesOf(path: readonly Point[]): (readonly Point[])[] {
+  // The last point is the breakout, which belongs to no side.
   const { firstSide, secondSide } = sidesOf(path.slice(0, -1))
   const sideLines = [firstSide, secondSide].map((side) => [side[0], side[side.length - 1]])
   return [path, ...sideLines]
@@ -112,6 +112,7 @@ export const index_chart_price_channel: IndexModule = {
     const { lineWidth = 1 } = getStyleFromIndexObj(obj).line
     const isHit = (line: readonly Point[]) =>
       line.slice(1).some((to, k) => {
+        // `k` counts from the second point, so it is the index of the point before `to`.
         const from = line[k]
         return _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
       })

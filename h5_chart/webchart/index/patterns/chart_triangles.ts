@@ -45,20 +45,20 @@ function breaksOutOfTriangle(prices: readonly number[]): boolean {
   return endPrice < low - (high - low) * 0.382
 }
 
-/** Whether the triangle's second swing leaves most of the move that leads into the triangle. */
+/** Whether more than 23.6 % of the move that leads into the triangle remain after the triangle's second swing. */
 function keepsLeadIn([, leadInStart, leadInEnd, secondSwing]: readonly number[]): boolean {
-  const maxRetracement = leadInStart + (leadInEnd - leadInStart) * 0.236
-  return leadInEnd > leadInStart ? secondSwing > maxRetracement : secondSwing < maxRetracement
+  const limitPrice = leadInStart + (leadInEnd - leadInStart) * 0.236
+  return leadInEnd > leadInStart ? secondSwing > limitPrice : secondSwing < limitPrice
 }
 
 /** A test for triangles with a horizontal side. `prices` are those of the swings in `run`. */
 type TriangleTest = (prices: readonly number[], run: SwingRun, limits?: Partial<Limits>) => boolean
 
 /**
- * Whether some swings are a triangle with a horizontal upper side over rising lows. The run begins with the swing
- * before the lead-in, which is the move into the triangle, and ends with the breakout.
+ * Whether some swings have a horizontal upper side over rising lows. The run begins with the swing before the lead-in,
+ * which is the move into the triangle, and ends with the breakout. The breakout isn't checked.
  */
-const isRisingTriangle: TriangleTest = (prices, run, { converge = 0.05, distancesThreshold = 0.05 } = {}) => {
+function hasRisingShape(run: SwingRun, { converge = 0.05, distancesThreshold = 0.05 }: Partial<Limits> = {}): boolean {
   const [, leadInStart, leadInEnd] = run
   const triangleSwings = run.slice(2, -1)
   const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
@@ -69,8 +69,9 @@ const isRisingTriangle: TriangleTest = (prices, run, { converge = 0.05, distance
 
   const isTopHorizontal = maxHigh - minHigh < Math.abs(leadInStart.value - leadInEnd.value) * converge
   const isTopAboveLows = minHigh > lastLow.value
-  if (!isTopHorizontal || !isTopAboveLows || !keepsLeadIn(pricesOf(run)) || !breaksOutOfTriangle(prices)) return false
+  if (!isTopHorizontal || !isTopAboveLows || !keepsLeadIn(pricesOf(run))) return false
 
+  // Each low leaves more than 38.2 % of the rise before it.
   return (
     swingsStayBetween(triangleSwings, lows, 0.382, 1) &&
     Math.abs(slopeOf(lows)) > Math.abs(slopeOf(highs)) &&
@@ -79,13 +80,17 @@ const isRisingTriangle: TriangleTest = (prices, run, { converge = 0.05, distance
   )
 }
 
+/** Whether some swings are a triangle with a horizontal upper side over rising lows. */
+const isRisingTriangle: TriangleTest = (prices, run, limits) =>
+  breaksOutOfTriangle(prices) && hasRisingShape(run, limits)
+
 /**
- * Whether some swings are a triangle with a horizontal lower side under falling highs. Turns the swings upside down,
- * but not `prices`, because the rule for the breakout is the same for all triangles.
+ * Whether some swings are a triangle with a horizontal lower side under falling highs. Upside down, it has the shape of
+ * a rising triangle. The rule for the breakout is the same for both, so `prices` aren't turned.
  */
 const isFallingTriangle: TriangleTest = (prices, run, limits) => {
   const upsideDownRun = run.map((swing) => ({ ...swing, value: -swing.value }))
-  return isRisingTriangle(prices, upsideDownRun, limits)
+  return breaksOutOfTriangle(prices) && hasRisingShape(upsideDownRun, limits)
 }
 
 /** The tests for triangles with a horizontal side, by type code. */
@@ -100,6 +105,7 @@ export const index_chart_triangle_handle: Readonly<Record<number, TriangleTest>>
  */
 function isSymmetricalTriangle(prices: readonly number[], run: SwingRun, limits: Limits): 'up' | 'down' | false {
   const triangleSwings = run.slice(0, -1)
+  // Each swing takes back a part of the move before it, but not all of it. So the sides can't run apart.
   if (!breaksOut(run) || !swingsStayBetween(triangleSwings, triangleSwings, 0.236, 0.764)) return false
 
   const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)

@@ -37,6 +37,7 @@ function isWedge(swings: SwingRun, isRising: boolean, limits: Limits): boolean {
   const { upArr: highs, downArr: lows } = getUpAndDown(swings)
   const steepSide = isRising ? lows : highs
   const flatSide = isRising ? highs : lows
+  // In a rising wedge, each low leaves a part of the rise before it, and each high exceeds the previous high.
   if (!swingsStayBetween(swings, steepSide, 0.236, 0.764)) return false
   if (!swingsStayBetween(swings, flatSide, -0.236, -0.764)) return false
 

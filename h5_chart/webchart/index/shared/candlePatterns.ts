@@ -206,6 +206,7 @@ const patterns: Readonly<Record<number, CandlePattern>> = {
   [T.INDEX_CANDLE_GRAVESTONE]: createCandlePattern(2, 'Gravestone', ([bar, previous], limits) => {
     const range = bar.h - bar.l
     const negligible = range * limits.negligibleRatio
+    // The bar must open and close near its low, and have a long upper wick.
     if (bar.height > negligible || bar.c - bar.l > negligible || range < limits.minLongRange) return 0
     return previous.isBearlish ? 1 : -1
   }),

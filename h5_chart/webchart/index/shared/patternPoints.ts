@@ -26,6 +26,7 @@ interface PatternSettings {
 export function patternSettings(obj: DrawObj): PatternSettings {
   const settings = getValueFromIndexObjByString(obj)
   const defaultSettings = getValueFromIndexObjByString({ strandOption: webChart_IndexOptions[obj.type] })
+  // The indicator of a single pattern has no such list. It detects the pattern of its own type.
   const patternTypes = [settings.formType, defaultSettings.formType].find(Array.isArray) ?? [obj.type]
   return {
     quality: [0, 1, 2].find((grade) => String(grade) === String(settings.quality)) ?? 1,
@@ -58,6 +59,7 @@ export function webchart_commonGetNewPointCalcList(
   replaceSwings(searchedSwings, updatedSwings)
 
   const newest = updatedSwings[0]
+  // Compares the start times of the bars. False if there was no swing before.
   const isNewestSwingRemoved = Number(newest.s) < Number(previous?.s)
   if (isNewestSwingRemoved) return { forbid: true, list: [] }
   const isUnchanged = newest.s === previous?.s && newest.value === previous?.value
@@ -65,8 +67,8 @@ export function webchart_commonGetNewPointCalcList(
 }
 
 /**
- * Replaces the swings in a list, without changing its length. Copies them, because the indexes in each list are
- * increased with every new bar.
+ * Replaces the swings in a list, which never gets longer. Copies them, because the indexes in each list are increased
+ * with every new bar.
  */
 function replaceSwings(list: ZigZagPoint[], updatedSwings: readonly ZigZagPoint[]): void {
   const swings = updatedSwings.slice(0, list.length).map((point) => ({ ...point }))

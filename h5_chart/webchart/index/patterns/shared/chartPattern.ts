@@ -51,8 +51,8 @@ export type ListRuns = (
 ) => SwingRun[]
 
 /**
- * Adds the matches of a live update to the stored ones. There is at least one in `found`. If the result is `isNew`, the
- * user gets a message.
+ * Adds the matches of a live update to the stored ones. `found` has at least one match, in the order of `listRuns`. If
+ * the result is `isNew`, the user gets a message.
  */
 export type MergeMatches = (
   stored: readonly ChartPatternMatch[],
@@ -160,10 +160,12 @@ export function createChartPattern<Limits>(
       const swings = calcZigZag(obj, bars, begin)
       const newestSwings = swings.slice(0, pattern.maxSwings)
       const { checkHistory } = patternSettings(obj)
+      const searchedSwings = checkHistory ? swings : newestSwings
       indexDataMap[obj.name] = {
         begin,
         end: begin + bars.length,
-        points: findMatches(pattern, obj, checkHistory ? swings : newestSwings, !checkHistory),
+        points: findMatches(pattern, obj, searchedSwings, !checkHistory),
+        // Live updates change these two lists: see `webchart_commonGetNewPointCalcList`.
         calcZigPointList: copyPoints(swings.slice(0, webchart_zigzag_calcNewPoint_count)),
         rangeZigPointList: copyPoints(newestSwings),
         _top_left_TextArr: legendOf(obj),
@@ -173,13 +175,16 @@ export function createChartPattern<Limits>(
     calcNewData(obj, changeType) {
       const data = indexDataMap[obj.name]
       if (!data) return
+      // `begin` is the index of the newest bar in the results. It isn't 0 while the user looks at older bars.
+      const includesNewestBar = !data.begin
       if (changeType === indexNewDataType.ADD) {
+        // The new bar increases the indexes of all others. `begin` stays 0 if it is 0, so that the results include the
+        // new bar, too.
         data.end = (data.end ?? 0) + 1
         if (data.begin) data.begin += 1
         __oldPointXIdxHdnale(data.points)
       }
-      // Only results that include the newest bar can get new patterns.
-      if (data.begin) return
+      if (!includesNewestBar) return
 
       const { forbid, list: newestSwings } = webchart_commonGetNewPointCalcList(obj, changeType)
       if (forbid) return

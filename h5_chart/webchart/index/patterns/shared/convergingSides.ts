@@ -38,8 +38,8 @@ export function createConvergingPattern<Limits extends Readonly<Record<string, n
     },
     comparedSwings,
     /**
-     * Adds the new match, or replaces the latest stored match if that is the same pattern. Two matches are the same
-     * pattern if the compared swings of one of them contain those of the other.
+     * Adds the longest new match, which is the first, or replaces the latest stored match if that is the same pattern.
+     * Two matches are the same pattern if the compared swings of one of them contain those of the other.
      */
     merge(storedMatches, [newMatch]) {
       // Bar indexes count back from the newest bar, so the latest match has the lowest index.

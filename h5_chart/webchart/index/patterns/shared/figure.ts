@@ -82,16 +82,18 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
+  // `traceLine` needs a path, but the lines for hit tests aren't painted.
   const unpaintedPath = new Path2D()
   for (const { lines, hitLines = lines } of figures) {
+    // The segments of the painted lines aren't needed.
     for (const line of lines) traceLine(ctx, line, lineWidth, [])
     for (const line of hitLines) traceLine(unpaintedPath, line, lineWidth, hitSegments)
   }
   ctx.stroke()
   webchart_resetLineStyle(ctx)
 
-  const fillArea = (corners: Corners, opacity: number, polygons: PaintedLine[][]) => {
-    setContext(ctx, { fillStyle: getFillColorByLineColor(lineColor, opacity) })
+  const fillArea = (corners: Corners, opacityPercent: number, polygons: PaintedLine[][]) => {
+    setContext(ctx, { fillStyle: getFillColorByLineColor(lineColor, opacityPercent) })
     ctx.beginPath()
     recordAndDrawPolygon(ctx, polygons, corners)
     ctx.fill()
@@ -107,6 +109,7 @@ export function hitTestFigures(x: number, y: number, obj: DrawObj): boolean {
   const isOnLine = (line: PatternLine) => isMouseOnLine(x, y, line.x, line.y, line.x1, line.y1, line.lineWidth)
   const isInArea = (edges: PaintedLine[]) => isPointInPolygon3({ x, y }, edges)
   const isHit = lines.flat().some(isOnLine) || polygons.some(isInArea)
+  // No part of a pattern can be dragged.
   if (isHit) obj.edit_status = ''
   return isHit
 }

@@ -53,8 +53,10 @@ export const areParallel = (slopeA: number, slopeB: number, minRatio: number): b
 export function isStraight(points: Swings, tolerance: number): boolean {
   const prices = pricesOf(points)
   const range = Math.max(...prices) - Math.min(...prices)
+  // Equal prices have a range of 0. They are on a straight line, so any distance above 0 accepts them.
+  const maxDistance = tolerance * range || 1
   const usesPriceDistance = true
-  return webchart_checkDistances(points, tolerance, tolerance * range || 1, usesPriceDistance)
+  return webchart_checkDistances(points, tolerance, maxDistance, usesPriceDistance)
 }
 
 /**
@@ -82,6 +84,7 @@ export function swingsStayBetween(swings: Swings, subset: Swings, fractionA: num
  * the price difference between the two swings before it.
  */
 export function breaksOut(points: Swings): boolean {
+  // The previous swing on the same side, the swing on the other side, and the breakout.
   const [previousPrice, turnPrice, endPrice] = pricesOf(points.slice(-3))
   const margin = Math.abs(previousPrice - turnPrice) * 0.382
   return previousPrice > turnPrice ? endPrice > previousPrice + margin : endPrice < previousPrice - margin

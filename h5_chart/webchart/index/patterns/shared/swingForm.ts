@@ -24,7 +24,10 @@ export const upsideDown = (prices: readonly number[]): number[] => prices.map((p
 export const breaksThrough = (lastLow: number, earlierLow: number, top: number, minDepthRatio = 0.236): boolean =>
   lastLow < earlierLow - (top - earlierLow) * minDepthRatio
 
-/** Adds the new match. Replaces the newest stored one if only its last swing has moved. */
+/**
+ * Adds the new match. Replaces the newest stored one if only its last swing has moved. A live update finds at most one
+ * match, because all runs have the same length, and only the newest one is searched.
+ */
 const merge: MergeMatches = (storedMatches, [newMatch]) => {
   const [newestStored, ...olderStored] = storedMatches
   const isStored = newestStored && webchart_samePricePointsGroup(newestStored.points.slice(0, -1), newMatch.points)

@@ -44,7 +44,7 @@ const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =
   startIndexOf(inner) <= startIndexOf(outer) && endIndexOf(inner) >= endIndexOf(outer)
 
 /**
- * Adds the match of a live update, and removes the stored matches that it covers.
+ * Adds the longest match of a live update, which is the first, and removes the stored matches that it covers.
  *
  * If the same pattern is already stored, the new match replaces it, and doesn't count as new. If the new match lies
  * within a longer stored one, it isn't added: it is only the end of that pattern, because live updates search only the
