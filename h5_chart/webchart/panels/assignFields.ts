@@ -24,7 +24,8 @@ export function assignPanelFields(panel: _PanelParam, values: Fields): void {
   if ('volume_visibility' in values) webchart_show_mainPanel_volumn(panel)
   if ('_themeOption' in values) set_webchartBackground_logoColor_textColor(panel)
   if ('k_line_type' in values) webChart_CalcAllIndexData(panel.name)
-  // Computes the footprint again, because its settings may change the height of the rows.
+  // Computes the footprint again, because its settings may change the height of the rows. Its `calc` ignores the
+  // arguments.
   if ('_volume_foot_option' in values) kLineRenderers.find(panel.k_line_type)?.calculator?.(panel)?.calc(0, 0)
 }
 

@@ -59,6 +59,7 @@ export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): voi
 function getRotatedMode() {
   if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) return fullScreenMode.VERTICAL
   if (engine._chartFullScreen === fullScreenMode.VERTICAL) return fullScreenMode.HORIZONTAL
+  // Outside full screen, the button is hidden.
   return fullScreenMode.NONE
 }
 

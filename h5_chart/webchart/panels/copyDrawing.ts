@@ -44,6 +44,7 @@ const slotCount = 2
  * otherwise lie below the plot area.
  */
 const getShiftY = (points: readonly DrawPoint[], panel: _PanelParam): number =>
+  // The lowest y is that of the top point.
   Math.min(...points.map(({ y }) => y)) + distanceY < plotHeight(panel) ? distanceY : -distanceY
 
 function moveCopy(copy: DrawObj, panel: _PanelParam): void {

@@ -21,8 +21,8 @@ export function webChart_SetCurrentToolType(type?: number): void {
   services.cancelDrawingDrag()
   webChartUnselectedAll()
   if (type && type >= webChart_ToolType.HORIZONTAL_LINE && services.loadLazyModules) {
-    // The code of these tools is still loading. The tool is activated afterwards, unless another one
-    // has been requested by then.
+    // The code of these tools is still loading. `loadLazyModules` is undefined as soon as it has loaded. The tool is
+    // activated then, unless another one has been requested meanwhile.
     services.loadLazyModules().then(() => {
       if (requestedType === type) webChart_SetCurrentToolType(type)
     })

@@ -62,6 +62,7 @@ function applyStoredStyle(panel: _PanelParam, onlyTheme: boolean): void {
   const style = parseStyle(styleText)
   if (!style) return
   const { _themeOption, rateLevel } = style
+  // Compared before the panel gets the fields of the style.
   const hasNewZoomLevel = !onlyTheme && rateLevel !== panel.rateLevel
   const fields = Object.entries(onlyTheme ? { _themeOption } : style)
   const definedFields = fields.filter(([, value]) => value !== undefined && value !== null)

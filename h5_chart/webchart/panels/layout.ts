@@ -19,6 +19,7 @@ export function createAssistPanel(obj: DrawObj, mainPanel: _PanelParam): _PanelP
     ...sharedPanelFields(mainPanel),
     panel_type: webChartPanelType.w_child,
     hide_type: mainPanel.hide_type,
+    // Height of a grid cell in px: half of that in the main panel, or more if that is too low.
     hItemFixed: getWebchartYaxisthItem(mainPanel.hItemFixed / 2),
     firstIndexName: obj.name,
   })
@@ -56,6 +57,7 @@ export function createYAxisPanel(obj: DrawObj, mainPanel: _PanelParam): _PanelPa
  */
 function sharedPanelFields(mainPanel: _PanelParam): Partial<_PanelParam> {
   const { name, wItem, wItemRect, xOffset, xOffset_prev, rateLevel, period, cur_utc } = mainPanel
+  // `k_line_type` -1 means that the panel doesn't show the bars.
   return { belong: name, k_line_type: -1, wItem, wItemRect, xOffset, xOffset_prev, rateLevel, period, cur_utc }
 }
 

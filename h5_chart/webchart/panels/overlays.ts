@@ -29,6 +29,7 @@ export function webChart_ShowLoading(panelName: string, isLoading: boolean, load
   if (!isLoading) return
   if (loadingType === loadType.first && fLoading) {
     const background = webChart_GetPanelParamByName(panelName)?._themeOption.backgroundColor
+    // 70 % opaque, so that the previous bars are still faintly visible.
     fLoading.style.background = getFillColorByLineColor(background, 70) ?? ''
     setVisible(fLoading, true)
   }

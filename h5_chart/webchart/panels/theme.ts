@@ -28,7 +28,7 @@ export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelPa
 
 /**
  * Only the light and the dark theme follow the page's mode. All other themes, and colours that the user has changed,
- * are the same in both modes.
+ * are the same in both modes. Such changed themes have an empty `type`.
  */
 const hasLightOrDarkTheme = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
   [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))

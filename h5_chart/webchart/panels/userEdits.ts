@@ -164,6 +164,7 @@ export function replaceChartContent(panel: _PanelParam, objects: readonly DrawOb
  */
 export function previewFields(record: _PanelParam | DrawObj, values: Fields, getSavedFields: () => Fields): void {
   beginPreview(record, getSavedFields)
+  // Only panels have a `panel_type`.
   if ('panel_type' in record) Object.assign(record, values)
   else {
     const { periodList, ...otherValues } = values

@@ -138,7 +138,8 @@ function findMatches<Limits>(pattern: ChartPattern<Limits>, obj: DrawObj, swings
     const comparedRun = pattern.comparedSwings?.(run) ?? run
     const firstSwing = comparedRun[0]
     const lastSwing = comparedRun[comparedRun.length - 1]
-    if (matchedRuns.some((matched) => matched.includes(firstSwing) && matched.includes(lastSwing))) continue
+    const isWithinMatch = matchedRuns.some((matched) => matched.includes(firstSwing) && matched.includes(lastSwing))
+    if (isWithinMatch) continue
 
     matchedRuns.push(comparedRun)
     matches.push(match)
