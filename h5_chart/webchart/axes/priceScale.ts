@@ -60,6 +60,7 @@ const mainPanelMargin = (height: number, fullMargin: number): number =>
 export function getNewYaxisPriceAround(max: number | string, min: number | string, ratio: number): ValueRange {
   const [high, low] = [Number(max), Number(min)]
   const middle = (high + low) / 2
+  // Written as a change of each limit, so that a ratio of 1 returns exactly the same range, without rounding errors.
   return { max: high + (high - middle) * (ratio - 1), min: low + (low - middle) * (ratio - 1) }
 }
 

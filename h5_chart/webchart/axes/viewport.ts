@@ -236,8 +236,8 @@ export function webChart_ChangePanelRateLevel(
   const zoomRatio = wItem / panel.wItem
   const distanceToRightEdge = anchorX === -1 ? 0 : plotWidth(panel) - (anchorX - panel.x)
   Object.assign(panel, { rateLevel, wItem, wItemRect })
-  // The sum is the distance from the anchor to the newest bar, which changes with the width of the slots.
-  panel.xOffset = (panel.xOffset + distanceToRightEdge) * zoomRatio - distanceToRightEdge
+  const anchorToNewestBar = panel.xOffset + distanceToRightEdge
+  panel.xOffset = anchorToNewestBar * zoomRatio - distanceToRightEdge
   limitPanelParamXOffset(panel)
   panel.xOffset_prev = panel.xOffset
 

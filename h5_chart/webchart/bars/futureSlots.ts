@@ -34,7 +34,7 @@ export function getTimestampInPanel(xIdx: number, panel: _PanelParam, bar?: BarT
   if (xIdx < bars.length) return slotOf(bars[xIdx])
   const oldestTime = bars.length > 0 ? bars[bars.length - 1].t : main.idx0_timestamp
   const period = getPeriodDate(main.period)
-  // 0 for the slot just before the oldest bar.
+  // 0 for the slot just before the oldest bar. Without bars, this slot has index 0 and ends at `idx0_timestamp`.
   const slotsBack = xIdx - bars.length
   return { s: addPeriods(oldestTime, -slotsBack - 1, period), e: addPeriods(oldestTime, -slotsBack, period) }
 }

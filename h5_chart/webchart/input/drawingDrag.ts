@@ -56,10 +56,10 @@ export class DrawingDrag implements Gesture {
     this.originalContent = undoableState(drawing)
     this.originalPositions = drawing.points.map(({ x, y }) => ({ x: x + panel.x, y: y + panel.y }))
     createMiniWindow(touch, panel)
+    drawing._isMouseDowning = true
     drawing.status = webChart_DrawObjStatus.edit_ing
     // Removes the drawing from the canvas of its panel. It is painted on the display canvas during the touch.
     webChart_refresh_now(panel)
-    drawing._isMouseDowning = true
     this.dragTo(this.start)
   }
 

@@ -98,6 +98,7 @@ export class MouseEventHandler {
     clearTimeout(this.longPress)
     this.fingerIds = idsOf(targetTouches)
     this.touchedPanel = panel
+    // The listener on the document has already set `hasStoppedCoasting` for this touch.
     const gesture = isPinch ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
     this.gesture = gesture
     // Must follow `startGesture`, which checks whether the crosshair is visible.

@@ -134,11 +134,12 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
     if (hasSkippedSlots) forwardedTick = undefined
   }
 
-  // Computed after passed slots have been removed: a bar without a duration lasts until the end of the next slot, in
-  // which then no new bar opens.
+  // Computed again, because `removePassedSlots` may have changed the next slot. A bar without a duration lasts until
+  // the end of that slot, so `isInSlot` is then the only condition below that can be true.
   const barEndTime = getBarEndTime(newestBar, panel)
   // The first slot is that of the newest bar.
   const nextSlot = panel.x_stand_array[1]
+  // The three ranges follow each other without overlapping. A tick before the newest bar is in none and is ignored.
   const isInSlot = isBetween(tick.t, newestBar.t, barEndTime)
   const isInBreak = nextSlot && isBetween(tick.t, barEndTime, nextSlot.s)
   const isInNextSlot = nextSlot && isBetween(tick.t, Math.max(barEndTime, nextSlot.s), nextSlot.e)

@@ -98,6 +98,7 @@ export function webChart_CalcDrawObj(obj: DrawObj, panel: _PanelParam): void {
 export function webChart_ClearIndexData(obj: DrawObj): void {
   if (!isIndexType(obj) && !isKLineEvent(obj)) return
   const data = indexDataMap[obj.name]
+  // Chart patterns have a `destroyed` function in their module. Profiles store theirs with the results.
   if (data?.indexFileName) indexModules.find(obj.type)?.destroyed?.(obj)
   data?.destroyed?.(obj)
   delete objSelAssistMap[obj.name]

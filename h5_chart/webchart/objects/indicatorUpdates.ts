@@ -25,14 +25,16 @@ function updateIndicator(obj: DrawObj, panel: _PanelParam, changeType: IndexNewD
   if (!data) return
   const { period = Number.NaN } = getValueFromIndexObj(obj)
   const hasValues = data[obj.dataKey ?? 'array']?.length > 0
-  // An indicator that had too few bars for its period is computed from scratch once there are enough.
+  // An indicator that had too few bars for its period is computed from scratch once there are enough. This doesn't apply
+  // to indicators without a period (NaN).
   const hadTooFewBars = Number.isFinite(period) && !hasValues
   if (!hadTooFewBars) {
     indexModules.find(obj.type)?.calcNewData?.(obj, changeType, detail)
     return
   }
   const barCount = panelPointsMap[obj.belong ?? '']?.length ?? 0
-  if (barCount >= period) webChart_CalcIndexData(obj, panel, true)
+  const force = true
+  if (barCount >= period) webChart_CalcIndexData(obj, panel, force)
 }
 
 /**

@@ -111,8 +111,11 @@ export function _drawElementInPanel(ctx: Context, panel: _PanelParam, view: Pane
 function drawObject(ctx: Context, panel: _PanelParam, obj: DrawObj, { bars, firstIndex, lastIndex }: PanelView): void {
   if (isKLineDrawObj(obj)) drawSeries(ctx, panel, bars, obj)
   else if (isPlacedAsIndicator(obj) || isKLineEvent(obj)) drawIndexs(ctx, panel, obj, firstIndex, lastIndex)
-  else if (convertPanelIdxPrice2PanelXy(obj, panel)) drawTools(ctx, obj, panel)
-  else clearHitAreas(obj)
+  else {
+    const isPaintable = convertPanelIdxPrice2PanelXy(obj, panel)
+    if (isPaintable) drawTools(ctx, obj, panel)
+    else clearHitAreas(obj)
+  }
 }
 
 /** Paints the bars in the bar display that the user has chosen, such as candlesticks. */

@@ -42,8 +42,8 @@ function drawLabels(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, co
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left', fillStyle: _themeOption.foregroundColor })
   const { snapToPixel } = crispPen(ctx, 1)
   const labelTop = snapToPixel(height - x_axis.height + x_axis.hPtTag + x_axis.font_y_offset)
-  // Labels are written from left to right, because a label leaves out its date if the label to
-  // its left has the same date.
+  // Labels are written from left to right, because a label leaves out its date if the label to its left has the same
+  // date. `axisX_time_text_format` stores the date of each call for the next one.
   const columnsFromLeft = [...columns].reverse()
   columnsFromLeft.forEach(({ x, xIdx }, i) => {
     const slot = getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))

@@ -22,7 +22,7 @@ export function serverOffsetHours(time: number, { utc, dst, sumer_winter_time }:
   if (!seasons) return dst ? zoneOffset('America/New_York', time) / HOUR + hoursAheadOfNewYork : utc
   if (seasons.summer.length === 0) return utc
   const [summerStart, summerEnd] = seasons.summer[0]
-  // `utc` may be the offset of the other season: 2 in winter and 3 in summer.
+  // The server's offset is 2 in winter and 3 in summer. `utc` may be that of the other season.
   if (utc === 3 && (time < summerStart || time > summerEnd)) return 2
   if (utc === 2 && time > summerStart && time < summerEnd) return 3
   return utc

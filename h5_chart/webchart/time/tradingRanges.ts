@@ -116,12 +116,15 @@ function* intradaySlots({ firstDay, end, period, tradingWeek, toInstant }: Slots
   }
 }
 
-/** Yields slots of one or more days, weeks or months. Each year begins with a new slot. */
+/**
+ * Yields slots of one or more days, weeks or months. Each year begins with a new slot. `firstDay` only selects the first
+ * year, so earlier slots of that year are included.
+ */
 function* calendarSlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
   const firstYear = yearOf(firstDay * DAY)
   for (let year = firstYear; year < firstYear + maxYears; year++) {
-    const yearStart = toInstant(dayOf(startOfYear(year)))
-    const isNeeded = yearStart < end
+    const newYearsDay = dayOf(startOfYear(year))
+    const isNeeded = toInstant(newYearsDay) < end
     if (!isNeeded) return
     const units = unitsOfYear(year, period.type, tradingWeek)
     for (const { first, last } of groupEnds(units, period.n)) {
