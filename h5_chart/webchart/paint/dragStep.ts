@@ -30,6 +30,7 @@ export function changeOnePoint(
     const { x: panelLeft, y: panelTop } = panelParam
     point.y = getActualYByMagnet(panelParam, point.x + panelLeft, point.yEditing + panelTop) - panelTop
   } else {
+    // Without the magnet, y isn't rounded, so small steps add up in `y` itself.
     point.y += yOffset
   }
 }

@@ -192,6 +192,7 @@ export function rayEndPastArea(start: Point, target: Point, { left, top, right, 
   const dx = target.x - start.x
   const dy = target.y - start.y
   const farthestCorner = { x: dx < 0 ? left : right, y: dy < 0 ? top : bottom }
+  // The whole area lies on one side of the perpendicular through this corner, so its foot is past all corners.
   const end = footOfPerpendicular(start, target, farthestCorner)
   // The sign tells whether the end lies in the direction of the ray.
   const isAhead = (end.x - start.x) * dx + (end.y - start.y) * dy > 0

@@ -31,8 +31,8 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const text = value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
   const centredBox = boxAround(boxCentre, text, style)
+  // During editing, `placeFieldOver` moves the text field into the plot, and returns the corner for the box.
   const corner = isEditing ? placeFieldOver(drawing, panel, centredBox, { isBoxPainted: true }) : centredBox
-  // During editing, the box is moved into the plot with its text field.
   const box = { ...centredBox, x: corner.x, y: corner.y }
 
   // A box with square corners has no tail.

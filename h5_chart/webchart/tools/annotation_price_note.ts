@@ -80,11 +80,12 @@ function commentStyleOf({ commentSize, commentBold, commentItalic }: PriceNoteOp
 function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceNoteOptions>): void {
   // The comment runs from left to right, whichever point was placed first.
   const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
-  const { comment, horizontallyAligned, verticallyAligned } = drawing
+  // The names of the two options are swapped.
+  const { comment, horizontallyAligned: verticalPosition, verticallyAligned: positionAlongLine } = drawing
   const style = commentStyleOf(drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(comment, style)
-  const fraction = alignmentFractions[verticallyAligned] ?? alignmentFractions.center
-  const isInLine = horizontallyAligned === 'center'
+  const fraction = alignmentFractions[positionAlongLine] ?? alignmentFractions.center
+  const isInLine = verticalPosition === 'center'
   const segments: HitSegment[] = isInLine
     ? segmentsAroundComment(leftPoint, rightPoint, width, fraction)
     : [[leftPoint, rightPoint]]
@@ -92,7 +93,7 @@ function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceN
 
   // The top left corner of the comment, relative to the origin that `moveOriginOntoLine` sets.
   const left = -width * fraction
-  const top = { top: -height, center: -height / 2, bottom: 0 }[horizontallyAligned] ?? -height
+  const top = { top: -height, center: -height / 2, bottom: 0 }[verticalPosition] ?? -height
   ctx.save()
   moveOriginOntoLine(ctx, leftPoint, rightPoint, fraction)
   canvasFillText(ctx, left, top, comment, style, drawing.commentColor)

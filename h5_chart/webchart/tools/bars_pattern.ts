@@ -218,7 +218,8 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     } else if (isMainPanel(panel)) {
       const copiedBars = drawing.barsInfo?.length ? drawing.barsInfo : copyBars(drawing, panel)
       applyFlips(drawing)
-      // Stores the positions in px once, for other programs.
+      // Adds the positions in px to the stored bars once, for other programs. All bars get them at the same time, so it
+      // is enough to check the first one.
       const hasPositions = copiedBars[0]?.yTop !== undefined
       if (!hasPositions) for (const bar of copiedBars) Object.assign(bar, barPosition(drawing, bar))
       const lines = linesOf(drawing, copiedBars)

@@ -12,16 +12,16 @@ interface EquidistantOptions extends ChannelOptions {
   mid: LineStyle
 }
 
-/** For each handle, the points that a drag of the handle moves. With `x: 0`, a point only moves vertically. */
+/** For each handle, the points that a drag of the handle moves. With `xFactor: 0`, a point only moves vertically. */
 const movesByHandle: readonly HandleMoves[] = [
   // Points 1, 2 and 3.
-  { first: { pointIndex: 0, x: 1, y: 1 } },
-  { first: { pointIndex: 1, x: 1, y: 1 }, second: { pointIndex: 2, x: 1, y: 1 } },
-  { first: { pointIndex: 2, x: 1, y: 1 }, second: { pointIndex: 1, x: 1, y: 1 } },
+  { first: { pointIndex: 0, xFactor: 1, yFactor: 1 } },
+  { first: { pointIndex: 1, xFactor: 1, yFactor: 1 }, second: { pointIndex: 2, xFactor: 1, yFactor: 1 } },
+  { first: { pointIndex: 2, xFactor: 1, yFactor: 1 }, second: { pointIndex: 1, xFactor: 1, yFactor: 1 } },
   // The corner above or below point 1, and the middles of both lines.
-  { first: { pointIndex: 0, x: 1, y: 1 } },
-  { first: { pointIndex: 0, x: 0, y: 1 }, second: { pointIndex: 1, x: 0, y: 1 } },
-  { first: { pointIndex: 2, x: 0, y: 1 } },
+  { first: { pointIndex: 0, xFactor: 1, yFactor: 1 } },
+  { first: { pointIndex: 0, xFactor: 0, yFactor: 1 }, second: { pointIndex: 1, xFactor: 0, yFactor: 1 } },
+  { first: { pointIndex: 2, xFactor: 0, yFactor: 1 } },
 ]
 
 export class DrawTools_equidistant_channel extends TwoLineChannel<EquidistantOptions> {

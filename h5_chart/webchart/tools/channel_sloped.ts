@@ -27,24 +27,24 @@ interface SlopedOptions extends ChannelOptions, ArrowOptions {
 const priceGap = 8
 
 /**
- * For each handle (points 1 to 3 and the fourth corner), the points that a drag of the handle moves. `x` and `y` are
- * factors: 0 doesn't move the point in this direction, and -1 moves it in the opposite one.
+ * For each handle (points 1 to 3 and the fourth corner), the points that a drag of the handle moves. The factor 0
+ * doesn't move the point in this direction, and -1 moves it in the opposite one.
  */
 const flatMovesByHandle: readonly HandleMoves[] = [
-  { first: { pointIndex: 0, x: 1, y: 1 } },
-  { first: { pointIndex: 1, x: 1, y: 1 } },
-  { first: { pointIndex: 2, x: 1, y: 1 }, second: { pointIndex: 1, x: 1, y: 0 } },
-  { first: { pointIndex: 2, x: 0, y: 1 }, second: { pointIndex: 0, x: 1, y: 0 } },
+  { first: { pointIndex: 0, xFactor: 1, yFactor: 1 } },
+  { first: { pointIndex: 1, xFactor: 1, yFactor: 1 } },
+  { first: { pointIndex: 2, xFactor: 1, yFactor: 1 }, second: { pointIndex: 1, xFactor: 1, yFactor: 0 } },
+  { first: { pointIndex: 2, xFactor: 0, yFactor: 1 }, second: { pointIndex: 0, xFactor: 1, yFactor: 0 } },
 ]
 /**
  * Vertical moves of point 1, point 2 and the fourth corner are mirrored on the other line. Point 3
  * moves the whole second line.
  */
 const disjointMovesByHandle: readonly HandleMoves[] = [
-  { first: { pointIndex: 0, x: 1, y: 1 } },
-  { first: { pointIndex: 1, x: 1, y: 1 }, second: { pointIndex: 2, x: 1, y: -1 } },
-  { first: { pointIndex: 2, x: 1, y: 1 } },
-  { first: { pointIndex: 0, x: 1, y: -1 } },
+  { first: { pointIndex: 0, xFactor: 1, yFactor: 1 } },
+  { first: { pointIndex: 1, xFactor: 1, yFactor: 1 }, second: { pointIndex: 2, xFactor: 1, yFactor: -1 } },
+  { first: { pointIndex: 2, xFactor: 1, yFactor: 1 } },
+  { first: { pointIndex: 0, xFactor: 1, yFactor: -1 } },
 ]
 
 export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {

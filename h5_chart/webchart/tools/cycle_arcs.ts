@@ -57,6 +57,7 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<FillOp
     const diameter = Math.abs(p2.x - p1.x)
     if (diameter <= 1) return false
 
+    // The semicircles continue in both directions. Only the nearest one can be hit.
     const middleX = (p1.x + p2.x) / 2
     const nearestIndex = Math.round((x - middleX) / diameter)
     const centreX = middleX + nearestIndex * diameter

@@ -52,13 +52,15 @@ function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Drawing<Fibonacci
       innerExits = exits
     }
   }
+  // Both rays of the median are the same, so only one is painted.
   const baseLines: HitSegment[] = [median.rays[0], [p2, p3]]
   strokeSegments(ctx, tendency, baseLines)
   ctx.setLineDash([])
   for (const { style, rays } of levels) strokeSegments(ctx, style, rays)
 
   setHitShapes(drawing, [...baseLines, ...levels.flatMap(({ rays }) => rays)])
-  // The eraser also hits the triangle between the two outermost rays.
+  // The eraser also hits the triangle between the two outermost rays. The levels are in the order of the settings, so
+  // the widest one isn't always the last.
   const maxRatio = Math.max(...levels.map(({ ratio }) => ratio))
   const widestLevel = levels.find(({ ratio }) => ratio === maxRatio)
   drawing.assistEraser = widestLevel ? [start, ...widestLevel.exits] : []

@@ -57,6 +57,7 @@ export function spiralArcs(
     // The centre of the arc: `start` lies at `startAngle` and at the distance `r` from it.
     const x = start.x - r * Math.cos(startAngle)
     const y = start.y - r * Math.sin(startAngle)
+    // `angleState` is the direction in which the arc is painted.
     arcs.push({ x, y, r, startAngle, endAngle, angleState: isCounterclockwise })
 
     // The next arc continues where this one ends.

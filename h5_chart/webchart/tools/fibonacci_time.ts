@@ -43,9 +43,10 @@ export function fibonacciTimeLine([p1, p2, p3 = p1]: readonly Point[], ratio: nu
   return verticalLine(x, plot.top, plot.bottom)
 }
 
-function labelCentreY({ textPosition: position, fontSize = 12 }: Drawing<FibonacciTimeOptions>, plot: Area): number {
-  if (position === textPosition.MIDDLE) return (plot.top + plot.bottom) / 2
-  if (position === textPosition.BOTTOM) return plot.bottom - fontSize / 2
+function labelCentreY(drawing: Drawing<FibonacciTimeOptions>, plot: Area): number {
+  const { textPosition: labelPosition, fontSize = 12 } = drawing
+  if (labelPosition === textPosition.MIDDLE) return (plot.top + plot.bottom) / 2
+  if (labelPosition === textPosition.BOTTOM) return plot.bottom - fontSize / 2
   return plot.top + labelGap + fontSize / 2
 }
 

@@ -52,8 +52,9 @@ export class DrawTools_gann_fan extends LineTool<FanOptions> {
       .map((level) => ({ ...level, target: rayTarget(points, level.ratio) }))
     const fanRays = levels.map(({ ratio, style, target }, i) => {
       // A wedge has the colour of its flatter ray. If both of its rays are steeper than the ray "1/1", it has the
-      // colour of the steeper one.
-      const wedgeStyle = ratio < 1 ? levels[i - 1]?.style : style
+      // colour of the steeper one. There is no wedge before the first ray.
+      const steeperLevel = levels[i - 1]
+      const wedgeStyle = ratio < 1 ? steeperLevel?.style : style
       return { target, style, wedgeStyle: showBg ? wedgeStyle : undefined }
     })
 

@@ -75,7 +75,10 @@ export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellH
 export const arcRadiusInCells = ({ val1: column, val2: row }: ArcLevel): number =>
   Number(row) === 0 ? Number(column) : Math.hypot(Number(column), 1)
 
-/** Returns the visible arcs from the inside to the outside, with their radii in cells. */
+/**
+ * Returns the visible arcs from the inside to the outside, with their radii in cells. The order by column and then by
+ * row is also the order of the radii.
+ */
 function visibleArcsOf({ circles }: SquareOptions) {
   return circles
     .filter(({ select }) => select)

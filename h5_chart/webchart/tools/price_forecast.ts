@@ -109,7 +109,8 @@ export function sourceBoxOf(source: Point, target: Point, width: number): HitRec
 export function targetBoxOf(source: Point, target: Point, width: number, { right }: Area): HitRect {
   const box = boxBeside(target, width, isRising(source, target))
   const isOutsidePlot = box.x + width > right
-  return isOutsidePlot ? { ...box, x: Math.max(right - width, target.x + edgeDistance - width) } : box
+  const rightEdge = Math.max(right, target.x + edgeDistance)
+  return isOutsidePlot ? { ...box, x: rightEdge - width } : box
 }
 
 function boxBeside({ x, y }: Point, width: number, isAbove: boolean): HitRect {
@@ -190,7 +191,7 @@ function paintTargetBox(ctx: Context, drawing: Forecast, panel: _PanelParam, sta
   const change = `${priceDiff} (${percent}) ${translate('inDuration', { x: duration })}`
   const time = barTimeText(statistics.eTime, webChart_GetMainPanelByPanel(panel) ?? panel)
 
-  // Distances in px from the start of the row. The clock is 16 px wide.
+  // Distances in px from the start of the row. The clock is 16 px wide, with a gap of 4 px on each side.
   const clockIndent = textWidth(ctx, ePrice) + 4
   const timeIndent = clockIndent + 20
   const width = Math.max(paddedWidth(ctx, change), timeIndent + paddedWidth(ctx, time))
@@ -201,7 +202,9 @@ function paintTargetBox(ctx: Context, drawing: Forecast, panel: _PanelParam, sta
   writeRow(ctx, change, box, 0)
   writeRow(ctx, ePrice, box, 1)
   writeRow(ctx, time, box, 1, timeIndent)
-  paintIcon(ctx, clockIcon, box.x + padding + clockIndent, box.y + padding + lineHeight - 3, drawing.targetTextColor)
+  // The clock is higher than the text of the second row, so it begins 3 px above this row.
+  const clockY = box.y + padding + lineHeight - 3
+  paintIcon(ctx, clockIcon, box.x + padding + clockIndent, clockY, drawing.targetTextColor)
   return box
 }
 

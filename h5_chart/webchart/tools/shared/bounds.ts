@@ -109,8 +109,8 @@ export function boundsOfFan(
   const isBeforePanel = runsRight ? end.x + fanMargin < 0 : end.x - fanMargin > panelWidth
   const entryX = runsRight ? 0 : panelWidth
   const exitX = runsRight ? panelWidth : 0
-  // Otherwise, the fan begins at the first point, and has no limit upwards or downwards. If both points have the same
-  // price, the limit is NaN, which never hides the drawing.
+  // Otherwise, the fan begins at the first point, and has no limit in the vertical direction of the second point
+  // (`dy * Infinity`). If both points have the same price, this limit is NaN, which never hides the drawing.
   const firstY = isBeforePanel ? yAt(entryX, minSlopeFactor) : start.y
   const lastY = isBeforePanel ? yAt(exitX, maxSlopeFactor) : dy * Number.POSITIVE_INFINITY
   return {

@@ -111,7 +111,8 @@ function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: n
   const xLeftOfAnchor = anchor.x - padding - width
   const minX = Math.max(xLeftOfAnchor, plot.left)
   // The box is to the right of the anchor. Near the right border of the plot, it moves to the left, at most to `minX`.
-  const x = Math.min(xRightOfAnchor, Math.max(plot.right - width, minX))
+  const xAtRightBorder = Math.max(plot.right - width, minX)
+  const x = Math.min(xRightOfAnchor, xAtRightBorder)
 
   const yAboveAnchor = anchor.y - lineGap - height
   const yBelowAnchor = anchor.y + lineGap
@@ -120,9 +121,9 @@ function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: n
   // To the right of the anchor, a line that rises to the right leaves the space below it free.
   const isBelowLine = runsRight !== runsDown
   // Near the border of the plot, the box moves up or down, at most to the other side of the anchor.
-  const y = isBelowLine
-    ? Math.min(yBelowAnchor, Math.max(plot.bottom - height, yAboveAnchor))
-    : Math.max(yAboveAnchor, Math.min(plot.top, yBelowAnchor))
+  const yAtBottomBorder = Math.max(plot.bottom - height, yAboveAnchor)
+  const yAtTopBorder = Math.min(plot.top, yBelowAnchor)
+  const y = isBelowLine ? Math.min(yBelowAnchor, yAtBottomBorder) : Math.max(yAboveAnchor, yAtTopBorder)
   return { x, y }
 }
 

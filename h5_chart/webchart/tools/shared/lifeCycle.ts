@@ -239,7 +239,8 @@ export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _Pane
   if (isMultiPoint) {
     // The last point isn't placed yet, or repeats the first one. A double click (`endKind` 0, the default) has also
     // placed a surplus point before it.
-    drawing.points.splice(endKind ? -1 : -2)
+    const surplusCount = endKind ? 1 : 2
+    drawing.points.splice(-surplusCount)
   } else if (hasEditor) {
     convertPanelIdxPrice2PanelXy(drawing, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing

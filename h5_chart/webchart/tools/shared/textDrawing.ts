@@ -140,6 +140,7 @@ export function createDragFunction(tool: Pick<DrawTool, 'draw'>): DrawTool['draw
       const { x, y } = positionOf(drawing, panel)
       drawing.absolutePoints = [{ x: x + xOffset, y: y + yOffset }]
     }
+    // Moves the point with the time and the price, which a fixed drawing doesn't use, and repaints the drawing.
     editGraph(ctx, drawing, panel, xOffset, yOffset, (...args) => tool.draw(...args))
   }
 }

@@ -158,6 +158,7 @@ export function placeFieldOver(
   const fieldBorder = isBoxPainted ? 0 : borderWidth
   const paintedBorder = isBoxPainted ? borderWidth : 0
   const fieldBox = fieldBoxAt(corner, drawing, panel, fieldBorder)
+  // May change `editor.shift`, which is read below.
   if (!isPositionFixed) updateShift(editor, fieldBox, panel, paintedBorder)
 
   const { frame, field, shift } = editor

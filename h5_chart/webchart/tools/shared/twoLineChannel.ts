@@ -28,8 +28,8 @@ export interface ChannelOptions {
 /** How the drag of a handle moves a point: the factors for the horizontal and the vertical offset of the drag. */
 interface PointMove {
   readonly pointIndex: number
-  readonly x: 0 | 1
-  readonly y: -1 | 0 | 1
+  readonly xFactor: 0 | 1
+  readonly yFactor: -1 | 0 | 1
 }
 
 /** The points that the drag of a handle moves. The magnet can snap the first one to a price. */
@@ -117,10 +117,13 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     const { first, second } = this.movesByHandle(drawing)[draggedHandle]
     const firstPoint = points[first.pointIndex]
     const previousY = firstPoint.y
-    changeOnePoint(firstPoint, panel, xOffset * first.x, yOffset * first.y, 'change')
-    // The magnet may have snapped the first point to a price.
+    changeOnePoint(firstPoint, panel, xOffset * first.xFactor, yOffset * first.yFactor, 'change')
+    // `changeOnePoint` has changed `firstPoint.y`, and the magnet may have snapped it to a price.
     const snappedOffset = firstPoint.y - previousY
-    if (second) changeOnePoint(points[second.pointIndex], panel, xOffset * second.x, snappedOffset * second.y)
+    if (second) {
+      const { pointIndex, xFactor, yFactor } = second
+      changeOnePoint(points[pointIndex], panel, xOffset * xFactor, snappedOffset * yFactor)
+    }
     this.draw(ctx, drawing, panel)
   }
 
