@@ -170,7 +170,8 @@ export const index_profiles_pvp: IndexModule = {
 
     if (changeType === indexNewDataType.ADD) addNewestBar(obj, panel, profile)
     const [currentPeriod] = profile.timeDataList
-    if (currentPeriod !== previousPeriod && !currentPeriod.price) {
+    const isNewEmptyPeriod = currentPeriod !== previousPeriod && !currentPeriod.price
+    if (isNewEmptyPeriod) {
       addFirstRow(currentPeriod, previousPeriod, point)
     } else {
       // A period without rows may have been requested before anything was traded in it, so it's requested again.
@@ -188,7 +189,8 @@ export const index_profiles_pvp: IndexModule = {
     const hasNewSettings = periodicProfileOf(obj)?.key !== settingsKey(obj, panel)
     if (hasNewSettings && isPeriodAllowed(obj, panel)) updateProfile(obj, panel)
 
-    // With a fixed row height, the highest row may end above the highest price.
+    // With a fixed row height, the highest row may end above the highest price. `price` has the lower edges of the rows,
+    // and `priceOffset` is their height.
     const hasFixedRowHeight = rowLayoutOf(obj).setType === 1
     const topOfRows = ({ price = [], priceOffset = 0 }: ProfileRangeItem) => price[price.length - 1] + priceOffset
     paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {

@@ -15,7 +15,10 @@ function totalWeightedSum(values: readonly number[], from: number, count: number
   return sum
 }
 
-/** Number of bars that are needed in addition to the period. */
+/**
+ * Number of bars that are required in addition to the period. The newest signal uses only 6 of them, but a chart with
+ * fewer than 9 shows no values.
+ */
 const extraBars = 9
 
 export const index_shock_rvi = indicator({
@@ -29,7 +32,7 @@ export const index_shock_rvi = indicator({
       const range = totalWeightedSum(ranges, k, period)
       return range === 0 ? move : move / range
     })
-    // The weights of four values add up to 6.
+    // The weights of four values add up to 6. In the ratio above, they cancel out.
     const signals = windowSeries(vigors.length, 4, (k) => weightedSum(vigors, k) / 6)
     return { rviArray: padWithZeros(vigors, bars.length), signalArray: padWithZeros(signals, bars.length) }
   },

@@ -47,6 +47,7 @@ export const index_trend_ama = indicator({
     }
     // The `period` + `fastEma` - 1 oldest bars have no value.
     const valueCount = Math.max(prices.length - period - fastEma + 1, 0)
+    // With `previous`, which has the average of the bar before the newest one, computes only the newest average.
     return { array: recursiveSeries(valueCount, valueAt, previous?.array) }
   },
   barsPerUpdate: ({ period }) => period + 1,

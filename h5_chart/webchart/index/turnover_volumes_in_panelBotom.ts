@@ -19,7 +19,7 @@ const halfOpacity = '80'
 export const index_turnover_volumes_in_panelBotom: IndexModule = {
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     const firstBarIndex = Math.max(firstIndex, 0)
-    // Includes the bar before the oldest visible one, with which that one is compared.
+    // Includes the bar before the oldest visible one, with which that one is compared. It is painted left of the view.
     const bars = getElementsFrom(panel.name, firstBarIndex, lastIndex + 2)
     let maxVolume = 0
     for (const { v } of bars) if (v > maxVolume) maxVolume = v

@@ -44,7 +44,7 @@ export const index_williams_bw_mfi = indicator({
       return v ? ((h - l) / v) * factor : previousValue
     }
     const values = recursiveSeries(bars.length, valueAt, previous?.array)
-    // A live update computes only the newest value, and has that of the bar before it in `previous`.
+    // A live update computes only the newest value. Then `previous.array` is the single value of the bar before it.
     const isIndexRising = risingBars(previous ? [values[0], previous.array] : values)
     const isVolumeRising = risingBars(bars.map(({ v }) => v))
     return { array: values.map((y, x) => ({ x, y, type: typeOf(isIndexRising[x], isVolumeRising[x]) })) }

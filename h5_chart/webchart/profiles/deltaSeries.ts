@@ -150,6 +150,7 @@ export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tic
   const beginsWithTick = isNewBar && tickVol !== undefined
   // The state of a bar is 1 if its last tick had a higher price than the tick before, and -1 if it had a lower one.
   const deltaChange = (Number(tickVol) || 0) * (newestBar.state ?? 0)
+  // Without initial values, `addToClose` changes nothing until the service has sent the values of the bar.
   if (beginsWithTick) setInitialPrices(deltaMap[0], 0)
   addToClose(deltaMap[0], deltaChange)
   if (!isCumulativeDelta(obj)) return
@@ -159,6 +160,7 @@ export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tic
     // The sum begins with the delta of this bar.
     cvdMap[0] = { ...deltaMap[0] }
   } else {
+    // The sum continues from that of the previous bar.
     if (beginsWithTick) setInitialPrices(cvdMap[0], cvdMap[1]?.c)
     addToClose(cvdMap[0], deltaChange)
   }

@@ -77,7 +77,8 @@ export function drawTotals(
       drawTable(ctx, createSmallTable(placedBar, metrics, cellNumbers.fontSize, lines), options)
       continue
     }
-    // `drawTable` paints nothing if the texts of the full table don't fit. The small one then replaces it.
+    // `drawTable` paints nothing and returns false if the texts of the full table don't fit. The small one then replaces
+    // it. Its `sumsHeight` is 0, because a single column has no sums below it.
     const hasFullTable =
       cellNumbers.areVisible && drawTable(ctx, createFullTable(placedBar, metrics, cellNumbers, lines), options)
     if (!hasFullTable) drawTable(ctx, createSmallTable(placedBar, metrics, 0, lines), options)

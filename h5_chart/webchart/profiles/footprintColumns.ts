@@ -27,7 +27,9 @@ export function getFootprintMetrics({ wItemRect }: Pick<_PanelParam, 'wItemRect'
   const candleWidth = (width * 3) / 20
   const gap = width / 40
   const hasTwoColumns = layout === footprintLayout.SELL_AND_BUY
+  // Each of two columns is half as wide as a single one.
   const columnWidth = (width * (hasTwoColumns ? 9 : 18)) / 20
+  // The right column is half a pixel closer to the candle than the left one.
   const rightColumnX = candleWidth / 2 + gap - 0.5
   const leftColumnX = -candleWidth / 2 - columnWidth - gap
   return {

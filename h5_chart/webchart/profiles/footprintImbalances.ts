@@ -79,7 +79,8 @@ function computeImbalances(bar: FootprintBar, rule: ImbalanceRule, rowsPerCell: 
   const { priceRange = [] } = bar
   const { sellRows, buyRows } = findImbalancedRows(bar, rule.imbalanceMultiple / 100)
   const createImbalances = (rows: readonly number[], isBuy: boolean): Imbalance[] => {
-    const zoneCells = new Set(combineRows(getConsecutiveNumbers(rows, rule.imbalanceSize), rowsPerCell))
+    const zoneRows = getConsecutiveNumbers(rows, rule.imbalanceSize)
+    const zoneCells = new Set(combineRows(zoneRows, rowsPerCell))
     return combineRows(rows, rowsPerCell).map((row) => ({
       row,
       low: priceRange[row],

@@ -143,6 +143,7 @@ function getCellTable(tpoRows: TpoRows, areaPercent: number): CellTable {
     upperPrice: priceRange[row + 1],
     isPoc: row === area.midSize,
     isInValueArea: isInValueArea(row, area),
+    // `beforeSize` and `afterSize` are the indexes of the rows just below and above the value area.
     isAreaBottom: row === area.beforeSize + 1,
     isAreaTop: row === area.afterSize - 1,
   }))

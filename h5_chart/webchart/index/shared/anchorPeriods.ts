@@ -24,6 +24,7 @@ export function getTimeRange(
   { period, trading_session: session }: _PanelParam,
 ): AnchorPeriod[] {
   const unit = calendarIntervals[timeType]
+  // Both codes ascend with the length of the unit. 2 is the day, 3 the week and 4 the month in both.
   if (!unit || timeType <= getPeriodDate(period).type) return []
   return session.timezone === specialTimezone
     ? getServerTimeRanges(sTime, eTime, session, unit)

@@ -236,7 +236,7 @@ interface RecursiveAverage {
 /**
  * Creates a function that writes an average into a buffer. Elements before the first average are 0 or, with
  * `allCompute`, the prices themselves. If there are too few prices for the period, or if it is 1 or less,
- * the buffer stays as it is.
+ * the buffer stays as it is, and the function returns an empty list.
  */
 function createAverageWriter({ firstIndex, firstValue, nextValue }: RecursiveAverage): AverageWriter {
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
@@ -247,7 +247,7 @@ function createAverageWriter({ firstIndex, firstValue, nextValue }: RecursiveAve
       for (let i = 0; i < first; i++) buffer[i] = allCompute ? prices[i] : 0
       buffer[first] = firstValue(prices, first, period)
     }
-    // The last average of an earlier call is computed again.
+    // The first call continues after the first average. Later calls compute the last average of the earlier call again.
     const nextIndex = prevCalculated === 0 ? first + 1 : prevCalculated - 1
     for (let i = nextIndex; i < prices.length; i++) buffer[i] = nextValue(prices, i, period, buffer[i - 1])
     return buffer

@@ -65,7 +65,8 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
 
     hitShapes(view, yAxisPanel) {
       const { data, panel, firstIndex, lastIndex } = view
-      // The value of a bar is painted `offset` slots further to the right. Indexes increase to the left.
+      // The value of bar `x` is painted in slot `x - offset`. Indexes increase to the left, so a positive offset moves
+      // the line to the right.
       const offset = shiftOf(view)
       const bars = barsInRange({ data, firstIndex: firstIndex + offset, lastIndex: lastIndex + offset }, seriesName)
       const positions = bars.map(({ x, y }) => positionOf({ x: x - offset, y }, panel, yAxisPanel))

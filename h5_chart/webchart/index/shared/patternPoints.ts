@@ -49,6 +49,7 @@ export function webchart_commonGetNewPointCalcList(
   const searchedSwings: ZigZagPoint[] = data.rangeZigPointList
   const previous = newestSwings[0]
   if (changeType === indexNewDataType.ADD) {
+    // The new bar has index 0, so all others move by one. The lists have separate copies of the points.
     for (const point of [...newestSwings, ...searchedSwings]) point.x = Number(point.x) + 1
   }
 

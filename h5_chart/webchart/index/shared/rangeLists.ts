@@ -68,11 +68,11 @@ export function requestDueRanges(drawObj: DrawObj, panelParam: _PanelParam, para
 export function writePeriodicLegend(
   obj: DrawObj,
   title: string,
-  { isAllowed, time = Number.NaN, price }: { isAllowed: boolean; time?: number; price?: number },
+  { isAllowed, time, price }: { isAllowed: boolean; time?: number; price?: number },
 ): void {
   const data = indexDataMap[obj.name]
-  // Undefined without a crosshair, because comparisons with NaN are false.
-  const range = periodicProfileOf(obj)?.timeDataList.find(({ t, te }) => t <= time && time < te)
+  const ranges = periodicProfileOf(obj)?.timeDataList
+  const range = time === undefined ? undefined : ranges?.find(({ t, te }) => t <= time && time < te)
   if (isAllowed) writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
   else if (data) data._top_left_TextArr = errorLegend(title, 'chart.profileCalcFailed')
 }
@@ -165,7 +165,8 @@ function findLastLineEnd(
   { midSize: pocRow, beforeSize, afterSize }: ValueArea,
   bars: readonly KLinePoint[],
 ): number {
-  // Bars are newest first, so the bar after the range has a lower index than the last bar in it.
+  // Bars are newest first, so the bar after the range has a lower index than the last bar in it. If there is no bar
+  // after the range, the index is -1, and `findXIdxByPrice` returns 0.
   const firstIndexAfterRange = findBarIndexByTime(bars, te - 1) - 1
   let lastEndTime = Number.NEGATIVE_INFINITY
   // The lines lie in the busiest row, and in the lowest and the highest row of the value area.

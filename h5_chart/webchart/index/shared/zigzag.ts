@@ -86,11 +86,13 @@ class SwingSearch {
   add(bars: readonly KLinePoint[]): this {
     const { depth, backstep } = this.options
     const { highs: windowHighs, lows: windowLows } = slidingRanges(bars, depth)
+    // Begins with the oldest bar that has a full window.
     for (let i = bars.length - depth; i >= 0; i--) {
       this.nextPosition++
       this.addCandidate(this.highs, bars[i].h, windowHighs[i])
       this.addCandidate(this.lows, bars[i].l, windowLows[i])
-      // The next bar can only remove prices of the `backstep` bars before it, so an older one is final.
+      // The next bar can only remove prices of the `backstep` bars before it, so an older one is final. An invalid
+      // `backstep` is NaN, and counts as 0.
       if (this.highs.unconfirmedPrices.length > (backstep || 0)) this.confirmOldestBar()
     }
     return this
@@ -101,7 +103,9 @@ class SwingSearch {
     const { direction, lastExtreme: previousExtreme, unconfirmedPrices } = candidates
     candidates.lastExtreme = windowExtreme
     const isNewExtreme = windowExtreme !== previousExtreme
-    const isFarFromExtreme = direction * (windowExtreme - price) > this.options.maxDistance
+    // Never negative: no high is above the highest one, and no low below the lowest one.
+    const distanceToExtreme = direction * (windowExtreme - price)
+    const isFarFromExtreme = distanceToExtreme > this.options.maxDistance
     if (!isNewExtreme || isFarFromExtreme) {
       unconfirmedPrices.unshift(0)
       return
@@ -223,8 +227,10 @@ class LiveSearch {
   /** Returns the swings of the newest `barCount` bars. */
   update(bars: readonly KLinePoint[], barCount: number): readonly Swing[] {
     const { closedBarSearch, depth } = this
-    // Bars that have closed since the last update. `add` also needs the `depth - 1` bars before them.
+    // All bars but the newest one are closed. `nextPosition` counts from the oldest bar, so it is the number of bars
+    // before the next one to search.
     const newlyClosedCount = barCount - 1 - closedBarSearch.nextPosition
+    // Indexes count from the newest bar. `add` also needs the `depth - 1` bars before the newly closed ones.
     if (newlyClosedCount > 0) closedBarSearch.add(bars.slice(1, newlyClosedCount + depth))
 
     const { nextPosition } = closedBarSearch
@@ -254,7 +260,7 @@ function getLiveSearch(bars: readonly KLinePoint[], barCount: number, options: S
   const searches = liveSearches.get(bars) ?? []
   // A search can't go back, so one that has already searched the newest of these bars is of no use.
   const cached = searches.find((search) => search.key === key && search.closedBarSearch.nextPosition < barCount)
-  // Already the first of the list, so the order stays.
+  // The last used search is the first of the list, so the order stays.
   if (cached && cached === searches[0]) return cached
 
   const search = cached ?? new LiveSearch(key, options.depth, new SwingSearch(options))
