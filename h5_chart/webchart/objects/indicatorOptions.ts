@@ -10,17 +10,14 @@ type WithSettings = Pick<DrawObj, 'strandOption'>
  * Returns a list of an indicator's settings. The list is empty for indicators with their own settings component, which
  * have `true` instead of a list.
  */
-function getSettingsList<Item extends { name: string }>(
-  obj: WithSettings,
-  listName: 'option' | 'styleList',
-): readonly Item[] {
-  const items = obj.strandOption?.[listName]
+function entriesOf<Item extends { name: string }>(obj: WithSettings, list: 'option' | 'styleList'): readonly Item[] {
+  const items = obj.strandOption?.[list]
   return Array.isArray(items) ? items : []
 }
 
 /** Returns the parameters by name, with the values as they are stored. */
 export function getValueFromIndexObjByString(obj: WithSettings): Record<string, unknown> {
-  return Object.fromEntries(getSettingsList<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
+  return Object.fromEntries(entriesOf<IndexOptionItem>(obj, 'option').map(({ name, value }) => [name, value]))
 }
 
 /**
@@ -52,7 +49,7 @@ function toValidNumber(value: unknown, indicatorType: number, name: string): num
 
 /** Returns the line styles of an indicator by name. */
 export function getStyleFromIndexObj(obj: WithSettings): Record<string, IndexStyleItem> {
-  return Object.fromEntries(getSettingsList<IndexStyleItem>(obj, 'styleList').map((style) => [style.name, style]))
+  return Object.fromEntries(entriesOf<IndexStyleItem>(obj, 'styleList').map((style) => [style.name, style]))
 }
 
 type Prices = Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'>

@@ -9,6 +9,8 @@ import { getValueFromIndexObj } from './indicatorOptions'
 import { webChart_CalcIndexData } from './indicatorResults'
 import { drawToolModules, indexModules, kLineRenderers } from './kinds'
 
+type Context = CanvasRenderingContext2D
+
 /** Updates the results of all indicators. Call after the newest bar has changed or a new bar has been added. */
 export function calcIndexNewData(panel: _PanelParam, changeType: IndexNewDataType, detail: NewDataDetail): void {
   for (const obj of webChart_GetAllDrawIndexFromPanel(panel.name)) {
@@ -49,13 +51,7 @@ export function calcDrawNewData(panel: _PanelParam, changeType: IndexNewDataType
 }
 
 /** Paints an indicator. If the indicator needs computed results but has none, nothing is painted. */
-export function drawIndexs(
-  ctx: CanvasRenderingContext2D,
-  panel: _PanelParam,
-  obj: DrawObj,
-  firstIndex: number,
-  lastIndex: number,
-): void {
+export function drawIndexs(ctx: Context, panel: _PanelParam, obj: DrawObj, firstIndex: number, lastIndex: number) {
   const module = indexModules.find(obj.type)
   if (!module || (module.calc && !indexDataMap[obj.name])) return
   paintGuarded(ctx, obj, () => module.draw(ctx, panel, obj, firstIndex, lastIndex))

@@ -105,12 +105,7 @@ export function getRangesWithDST(
 }
 
 /** Returns the intervals between two times in the server's time zone. Each interval ends where the next begins. */
-export function getServerTimeRanges(
-  start: number,
-  end: number,
-  clock: ServerClock,
-  interval: CalendarInterval,
-): TimeRange[] {
+export function getServerTimeRanges(start: number, end: number, clock: ServerClock, interval: CalendarInterval) {
   const steps = requireSteps(start, end, interval)
   const toInstant = (midnight: number) => {
     // The summer time table lists each clock change two days early, on a trading day. The midnight at the end of that

@@ -3,6 +3,8 @@ import { drawLineArrow } from '../../paint/primitives'
 import type { Drawing, Point } from '../../state/records'
 import { webChart_LineArrow } from '../../vocabulary/enumerations'
 
+type Context = CanvasRenderingContext2D
+
 export interface ArrowOptions {
   /** The end at the first point: one of `webChart_LineArrow`. */
   lineLeftArrow?: number
@@ -11,11 +13,7 @@ export interface ArrowOptions {
 }
 
 /** Paints the arrow heads of the line through at least two points. */
-export function paintArrows(
-  ctx: CanvasRenderingContext2D,
-  drawing: Drawing<ArrowOptions>,
-  points: readonly Point[],
-): void {
+export function paintArrows(ctx: Context, drawing: Drawing<ArrowOptions>, points: readonly Point[]): void {
   const [first, second] = points
   const [secondLast, last] = points.slice(-2)
   // An arrow head points away from the neighbouring point.
