@@ -47,6 +47,12 @@ function addBatch(close: number): void {
 }
 const priceLine = () => panel._newPrice_obj
 
+/** Lets a change of the account request prices and ticks without a service. */
+function fakePriceService(): void {
+  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+}
+
 test('the price line shows the newest price of the loaded bars and the ticks', () => {
   const { panelData } = useChartStore()
   addBatch(103)
@@ -239,8 +245,7 @@ test('a change of the account removes the fees and limits of the previous accoun
     Object.keys({ ...contract, ...terms, market: null }).map((field) => [field, null]),
   )
   vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ ...emptyFields, tradeRight: 3 })
-  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
-  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
+  fakePriceService()
   symbolStore.changeAccount(true)
   await expect.poll(() => symbolStore.stock.tradeRight).toBe(3)
   expect(symbolStore.stock).toMatchObject(contract)
@@ -251,8 +256,7 @@ test('a change of the account removes the fees and limits of the previous accoun
 
 test('a live chart keeps its bars after a change of the account, even if the contract terms are missing at first and then refused', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
-  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+  fakePriceService()
   const request = vi
     .spyOn(tradeApi, 'getTradeSymbol')
     .mockResolvedValueOnce(undefined)
@@ -268,8 +272,7 @@ test('a live chart keeps its bars after a change of the account, even if the con
 
 test('a chart without contract terms keeps its bars after a change of the account, even if the service refuses the terms', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
-  vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+  fakePriceService()
   vi.spyOn(tradeApi, 'getTradeSymbol').mockRejectedValue(new ApiError('1', '', ''))
   useChartStore().panelData.contractTerms = TermsState.optional
   symbolStore.changeAccount(true)
@@ -285,8 +288,7 @@ test.each([
   'a chart shows that its symbol isn’t available to the account, even if the response for the previous account was empty $event',
   async ({ contractTerms }) => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-    vi.spyOn(symbolStore, 'subscribeTicks').mockReturnValue()
-    vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([])
+    fakePriceService()
     const request = vi
       .spyOn(tradeApi, 'getTradeSymbol')
       .mockResolvedValueOnce(undefined)

@@ -4,12 +4,13 @@ import { emptyRange, includeInRange } from '../bars/valueRange'
 import { getStyleFromIndexObj, getValueFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext, setLineStyle } from '../paint/lineStyle'
+import { polylineSegments } from '../paint/segments'
 import { indexDataMap, objSelAssistMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { paintHandles, webchart_resetLineStyle } from './shared/painters'
-import { barsToCompute, hitTestShapes, legendValue, positionOf, segmentsBetween } from './shared/series'
+import { barsToCompute, hitTestShapes, legendValue, positionOf } from './shared/series'
 import { calcZigZag, updateZigZag, type ZigZagOptions, type ZigZagPoint } from './shared/zigzag'
 
 const swingsOf = (obj: DrawObj): ZigZagPoint[] => indexDataMap[obj.name]?.array ?? []
@@ -67,7 +68,7 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
   },
 
   isMouseIn: (x, y, obj, panel) =>
-    hitTestShapes(x, y, obj, panel, (yAxisPanel) => segmentsBetween(swingPositionsOf(obj, panel, yAxisPanel))),
+    hitTestShapes(x, y, obj, panel, (yAxisPanel) => polylineSegments(swingPositionsOf(obj, panel, yAxisPanel))),
 
   calcCurrentMouseItem(obj, index) {
     const data = indexDataMap[obj.name]

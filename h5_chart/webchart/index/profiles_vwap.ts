@@ -9,13 +9,14 @@ import { includeInRange } from '../bars/valueRange'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { getFillColorByLineColor } from '../paint/colours'
 import { fillBetween, type LineStyle, strokePath } from '../paint/paths'
+import { polylineSegments } from '../paint/segments'
 import { indexDataMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { endIndexOfCompletePeriods, findPeriodIndexes } from './shared/anchorPeriods'
 import { indicator, type Plot, type Results, type View } from './shared/indicator'
 import { drawLineByPriceArr, paintHandles, slotsBetweenHandles } from './shared/painters'
-import { legendValue, segmentsBetween } from './shared/series'
+import { legendValue } from './shared/series'
 import { nextVwapStep, type VwapStep } from './shared/vwap'
 
 /** The style of one line of a band, or of the fill between both lines. */
@@ -158,7 +159,9 @@ const plot: Plot<'baseArray'> = {
   },
 
   hitShapes(view, yAxisPanel) {
-    return visibleLines(view.obj).flatMap(({ bandOffset }) => segmentsBetween(linePoints(view, yAxisPanel, bandOffset)))
+    return visibleLines(view.obj).flatMap(({ bandOffset }) =>
+      polylineSegments(linePoints(view, yAxisPanel, bandOffset)),
+    )
   },
 
   /**

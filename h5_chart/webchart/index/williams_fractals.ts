@@ -6,21 +6,14 @@ import { getElementsFrom } from '../bars/barStore'
 import { includeInRange } from '../bars/valueRange'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
+import { polylineSegments } from '../paint/segments'
 import { indexDataMap, objSelAssistMap } from '../state/engine'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator, type Plot, type View } from './shared/indicator'
 import { paintHandles } from './shared/painters'
-import {
-  barsInRange,
-  type IndexBar,
-  legendValue,
-  positionOf,
-  segmentsBetween,
-  valueAtBar,
-  valuesInRange,
-} from './shared/series'
+import { barsInRange, type IndexBar, legendValue, positionOf, valueAtBar, valuesInRange } from './shared/series'
 
 /** 1 for an arrow that points up, above a high. -1 for one that points down, below a low. */
 type Direction = 1 | -1
@@ -93,7 +86,7 @@ function arrowPlot<Name extends string>(seriesName: Name, styleName: string, dir
     },
 
     hitShapes(view, yAxisPanel) {
-      return visibleArrows(view, yAxisPanel).flatMap(({ tip, left, right }) => segmentsBetween([left, tip, right]))
+      return visibleArrows(view, yAxisPanel).flatMap(({ tip, left, right }) => polylineSegments([left, tip, right]))
     },
 
     legend: ({ obj, data, styles }, barIndex) => [

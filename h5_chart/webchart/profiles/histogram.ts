@@ -9,6 +9,7 @@ import { getFontColorByBgColor } from '../paint/colours'
 import { crispPen } from '../paint/crispLines'
 import type { HitRect, HitSegment, HitShape } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
+import { horizontalLine } from '../paint/segments'
 import { canvasFillText, type TextStyle } from '../paint/textBox'
 import type { _PanelParam } from '../state/records'
 import type { ValueArea, VolumeRows } from '../state/volumeProfiles'
@@ -104,11 +105,6 @@ export const hasRows = <Profile extends Partial<VolumeRows>>(profile: Profile): 
 /** Whether a line of a profile is extended to the right. */
 export const hasExtendedLines = ({ extendPOC, extendVAH, extendVAL }: Partial<ProfileStyle>): boolean =>
   Boolean(extendPOC || extendVAH || extendVAL)
-
-export const horizontalLine = (fromX: number, toX: number, y: number): HitSegment => [
-  { x: fromX, y },
-  { x: toX, y },
-]
 
 /** Returns the box between two prices, in the coordinates of the panel. */
 export function boxBetweenPrices(panel: _PanelParam, x: number, width: number, high: number, low: number): HitRect {
@@ -222,9 +218,9 @@ export class ProfileShapes {
     if (!this.overlapsPlot(left, endX)) return
 
     const y = getYaxisValue(price, this.panel) - heightFraction * rowHeight
-    this.addLine(pen, horizontalLine(Math.max(left, 0), endX, y))
+    this.addLine(pen, horizontalLine(y, Math.max(left, 0), endX))
     // A touch can't hit the extension.
-    this.hits.push(horizontalLine(left, right, y))
+    this.hits.push(horizontalLine(y, left, right))
   }
 
   private addLabels(profile: Histogram, style: ProfileStyle): void {

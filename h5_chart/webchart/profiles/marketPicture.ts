@@ -9,6 +9,7 @@ import { calcPocHandle, isInValueArea } from '../objects/valueArea'
 import { colorFrom16toRgba, getFillColorByLineColor, getFontColorByBgColor } from '../paint/colours'
 import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
+import { horizontalLine } from '../paint/segments'
 import { panelPointsMap } from '../state/engine'
 import type { _PanelParam, DrawObj, KLinePoint, Point } from '../state/records'
 import { marketProfileOf, type TpoRangeData, type TpoRows, type ValueArea } from '../state/volumeProfiles'
@@ -17,7 +18,6 @@ import {
   boxBetweenPrices,
   type Histogram,
   hasExtendedLines,
-  horizontalLine,
   type Pen,
   ProfileShapes,
   type ProfileStyle,
@@ -316,7 +316,7 @@ class MarketPicture {
   private addAreaEdge(label: string, layout: RangeLayout, price: number, pen: Pen, isExtended?: boolean): void {
     this.markPrice(label, layout, price, pen.color)
     const endX = isExtended ? this.extendedEndX(layout, price) : layout.cellsRight
-    const line = horizontalLine(layout.left, endX, getYaxisValue(price, this.panel))
+    const line = horizontalLine(getYaxisValue(price, this.panel), layout.left, endX)
     this.frontShapes.addLine(pen, line)
     this.frontShapes.hits.push(line)
   }

@@ -1,10 +1,11 @@
 /** Plots a series as a line, over the bars or in a sub-panel. */
 import { includeInRange } from '../../bars/valueRange'
 import { setContext } from '../../paint/lineStyle'
+import { polylineSegments } from '../../paint/segments'
 import { panelPointsMap } from '../../state/engine'
 import type { Plot, Results, Shift, View } from './indicator'
 import { drawLineByPriceArr } from './painters'
-import { barsInRange, legendValue, positionOf, segmentsBetween, valueAtBar, valuesInRange } from './series'
+import { barsInRange, legendValue, positionOf, valueAtBar, valuesInRange } from './series'
 
 /** Tests the value of the bar `index`. */
 type ValueTest = (value: number, index: number, results: Results) => boolean
@@ -70,7 +71,7 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
       const offset = shiftOf(view)
       const bars = barsInRange({ data, firstIndex: firstIndex + offset, lastIndex: lastIndex + offset }, seriesName)
       const positions = bars.map(({ x, y }) => positionOf({ x: x - offset, y }, panel, yAxisPanel))
-      return segmentsBetween(positions)
+      return polylineSegments(positions)
     },
 
     legend(results, barIndex, crosshairSlot) {

@@ -65,11 +65,6 @@ export const positionOf = ({ x, y }: IndexBar, panel: _PanelParam, yAxisPanel: _
   y: getYaxisValue(y, yAxisPanel),
 })
 
-/** Returns the straight lines from each position to the next, for hit tests. */
-export const segmentsBetween = (positions: readonly Point[]): [Point, Point][] =>
-  // Without the first position, `k` is the index of the position before `position`.
-  positions.slice(1).map((position, k) => [positions[k], position])
-
 /** Whether a point of the panel hits an indicator. The shapes are in panel pixels, and cached until the view changes. */
 export function hitTestShapes(
   x: number,

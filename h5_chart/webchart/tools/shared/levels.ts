@@ -5,6 +5,7 @@
 import type { HitSegment } from '../../paint/hit'
 import type { LineStyle } from '../../paint/paths'
 
+export { neighbours } from '../../paint/segments'
 export type { LineStyle }
 
 /** A level that is switched on. A tool adds the line, arc or other shape that shows the level. */
@@ -52,7 +53,3 @@ export function visibleLevels<Entry extends LineStyle>(
     .map((entry) => ({ ratio: parseLevel(entry[ratioField]), text: `${entry[ratioField]}`, style: entry }))
     .filter(({ ratio }) => Number.isFinite(ratio))
 }
-
-/** Returns each item together with the one after it. The last item has none, so it is only the second of a pair. */
-export const neighbours = <Item>(items: readonly Item[]): [Item, Item][] =>
-  items.slice(1).map((nextItem, i) => [items[i], nextItem])

@@ -1,6 +1,5 @@
 /**
- * Creates the segments of straight lines. Paints lines, curves and filled bands in the style of a drawing or of one of
- * its levels.
+ * Paints lines, curves and filled bands in the style of a drawing or of one of its levels.
  */
 import { colorFrom16toRgba } from '../../paint/colours'
 import { crispPen } from '../../paint/crispLines'
@@ -8,10 +7,12 @@ import { distanceToSegment } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
 import { fillBetween, setPen } from '../../paint/paths'
+import { polylineSegments } from '../../paint/segments'
 import type { Point } from '../../state/records'
-import { type LineStyle, neighbours } from './levels'
+import type { LineStyle } from './levels'
 
 export { fillBetween, setPen, strokeLine, strokePath } from '../../paint/paths'
+export { horizontalLine, polygonSides, polylineSegments, verticalLine } from '../../paint/segments'
 
 type Context = CanvasRenderingContext2D
 type Line = readonly Point[]
@@ -38,23 +39,6 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
     ctx.stroke()
   }
 }
-
-export const horizontalLine = (y: number, x1: number, x2: number): HitSegment => [
-  { x: x1, y },
-  { x: x2, y },
-]
-
-export const verticalLine = (x: number, y1: number, y2: number): HitSegment => [
-  { x, y: y1 },
-  { x, y: y2 },
-]
-
-/** Returns the segments that connect neighbouring points. */
-export const polylineSegments = (points: readonly Point[]): HitSegment[] => neighbours(points)
-
-/** Returns the sides of a polygon. The last side leads back to the first corner. */
-export const polygonSides = (corners: readonly Point[]): HitSegment[] =>
-  polylineSegments([...corners, ...corners.slice(0, 1)])
 
 /** Whether a position is at most `tolerance` px away from the line through all points. */
 export const isNearPolyline = (x: number, y: number, points: readonly Point[], tolerance: number): boolean =>
