@@ -25,6 +25,8 @@ async function measureMs(run: () => void): Promise<number> {
 }
 
 test('storing one changed chart of 51 takes a small part of the time to convert all of them to JSON', async () => {
+  // Another benchmark may have left a list of charts. Without this list, the page deletes the charts in its database.
+  localStorage.clear()
   await startRestore()((backup) => backup)
   // Only afterwards are charts written to the database.
   await loadAllCharts()
