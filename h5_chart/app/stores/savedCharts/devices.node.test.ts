@@ -637,7 +637,7 @@ test('three devices have the same charts in the end, whatever they do', {
     for (const { name, drawList } of seed % 2 ? service.charts.values() : []) {
       const panels = new Set([name, ...drawList.map(({ draw_where }) => draw_where)])
       expect(
-        drawList.filter(({ belong = name }) => !panels.has(belong)),
+        drawList.filter(({ belong = '' }) => !panels.has(belong)),
         `seed ${seed}`,
       ).toEqual([])
     }
