@@ -86,7 +86,7 @@ function contentHash(obj: DrawObj): string {
  * in the list, and equal objects of two charts have different names. Equal objects of one chart are numbered.
  */
 export function readObjects({ name: chartName, drawList }: ObjectsOfChart): DrawObj[] {
-  const objects = (Array.isArray(drawList) ? drawList : []).filter(isPlainRecord) as DrawObj[]
+  const objects = (Array.isArray(drawList) ? drawList : []).filter(isPlainRecord)
   const existingNames = new Set(objects.map(({ name }) => name))
   const lastNumbers = new Map<string, number>()
   return objects.map((obj) => {
