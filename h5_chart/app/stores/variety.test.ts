@@ -311,7 +311,7 @@ test.each([
 test.each([
   { event: 'an empty response', loadBars: () => {}, firstResponse: () => Promise.resolve(undefined) },
   {
-    event: 'a failure after which the user has loaded bars',
+    event: 'a failed request, when the user has already loaded bars',
     loadBars: () => symbolStore.requestMissingTerms(),
     firstResponse: () => Promise.reject(new ApiError('1', '', '')),
   },

@@ -218,7 +218,7 @@ test('two copies of a chart without drawings are the same version, even if one l
   expect(mergeCharts(chart, { ...chart, drawList: undefined } as object as SyncRecord)).toBe(chart)
 })
 
-test('a merge neither loses nor duplicates drawings without names, even if two are equal, or if their order or that of their fields differs', () => {
+test('a merge neither loses nor duplicates drawings without names, even if two are equal, or if the drawings or their fields are in another order', () => {
   const nameless = ['first', 'twice', 'twice'].map((value) => ({ value, points: [{ t: 1, yPrice: 2 }] }))
   const reordered = nameless.map(({ value }) => ({ points: [{ yPrice: 2, t: 1 }], value })).reverse()
   const withObjects = (updateTime: number, drawList: object[]) =>
