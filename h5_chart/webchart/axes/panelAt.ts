@@ -29,7 +29,8 @@ export function webChart_GetPanelParamByCoordinate(x: number, y: number, relativ
   return { e: panel, t: areaAt(panel, x - panel.x, y - panel.y) }
 }
 
-const isInPanel = (x: number, y: number, panel: _PanelParam): boolean =>
+/** Whether a point of the display canvas lies in a panel or on its border. */
+export const isInPanel = (x: number, y: number, panel: _PanelParam): boolean =>
   x >= panel.x && x <= panel.x + panel.width && y >= panel.y && y <= panel.y + panel.height
 
 /**

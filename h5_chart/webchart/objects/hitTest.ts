@@ -3,6 +3,7 @@
  * The eraser hits the oldest object. Each kind of object has its own hit test. Objects that aren't painted are never
  * hit.
  */
+import { isInPanel } from '../axes/panelAt'
 import { webChart_GetPanelParamKLineTypeByPanelName } from '../bars/barStore'
 import { hitTestObject, isMouseIn, isNear, keyPointSize } from '../paint/hit'
 import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
@@ -141,7 +142,7 @@ export function isXyInPanelDrawArea(x: number, y: number, panel: _PanelParam): b
  */
 export function webChartGetObjByXy(xInHtml: number, yInHtml: number) {
   const { left = 0, top = 0 } = engine._displayCanvas?.getBoundingClientRect() ?? {}
-  const panel = findPanelAt(xInHtml - left, yInHtml - top)
+  const panel = webChartPanelArray.find((candidate) => isInPanel(xInHtml - left, yInHtml - top, candidate))
   if (!panel) return { obj: undefined, panel, area: webChartWorkAreaType.UNKNOWN }
 
   const x = xInHtml - left - panel.x
@@ -150,15 +151,6 @@ export function webChartGetObjByXy(xInHtml: number, yInHtml: number) {
   if (area !== webChartWorkAreaType.DRAW_AREA) return { obj: undefined, panel, area }
   const obj = _drawObjArray.find((item) => mayBeInPanel(item, panel) && isMouseInSomeObj(item, x, y, panel))
   return { obj, panel, area }
-}
-
-/** Returns the panel at a point in display pixels, or undefined. The border belongs to the panel. */
-function findPanelAt(displayX: number, displayY: number): _PanelParam | undefined {
-  return webChartPanelArray.find(({ x, y, width, height }) => {
-    const isWithinWidth = x <= displayX && displayX <= x + width
-    const isWithinHeight = y <= displayY && displayY <= y + height
-    return isWithinWidth && isWithinHeight
-  })
 }
 
 /**
