@@ -44,14 +44,14 @@ const intervals: Readonly<Record<CalendarInterval, IntervalSteps>> = {
   year: monthSteps(12),
 }
 
-type TimeRange = { start: number; end: number }
+type IntervalRange = { start: number; end: number }
 
 /**
  * Returns all intervals from the one that contains `start` to the one that contains `end`, as wall times. Each interval
  * ends where the next begins.
  */
-function intervalsBetween(start: number, end: number, { startOf, nextStart }: IntervalSteps): TimeRange[] {
-  const ranges: TimeRange[] = []
+function intervalsBetween(start: number, end: number, { startOf, nextStart }: IntervalSteps): IntervalRange[] {
+  const ranges: IntervalRange[] = []
   for (let intervalStart = startOf(start); intervalStart <= end; intervalStart = nextStart(intervalStart)) {
     ranges.push({ start: intervalStart, end: nextStart(intervalStart) })
   }
@@ -75,7 +75,7 @@ export function getTimeRangesBetween(
   start: number,
   end: number,
   interval: CalendarInterval = 'day',
-): TimeRange[] {
+): IntervalRange[] {
   const steps = requireSteps(start, end, interval)
   const wallRanges = intervalsBetween(wallTime(zone, start), wallTime(zone, end), steps)
   return wallRanges.map((range) => ({ start: instantOf(zone, range.start), end: instantOf(zone, range.end) }))
@@ -91,7 +91,7 @@ export function getRangesWithDST(
   end: number,
   summerTable: SummerWinterTable,
   interval: CalendarInterval,
-): TimeRange[] {
+): IntervalRange[] {
   const steps = requireSteps(start, end, interval)
   return intervalsBetween(start, end, steps).map((range) => {
     // `getFullYear` uses the device's time zone. The year is the same in all zones, except near New Year.

@@ -8,12 +8,12 @@ import type { _PanelParam, SessionHours, SummerWinterTable, TradingWeek } from '
 import { services } from '../state/services'
 import { DAY } from './lengths'
 
-type TimeRange = readonly [start: number, end: number]
+type Season = readonly [start: number, end: number]
 
 interface SummerWinterYear {
   readonly year: number | string
-  readonly summer_time: readonly TimeRange[]
-  readonly winter_time: readonly TimeRange[]
+  readonly summer_time: readonly Season[]
+  readonly winter_time: readonly Season[]
 }
 
 const minutesPerDay = 1440
@@ -75,7 +75,7 @@ function withoutPricingSessions(tradingWeek: TradingWeek, pricingWeek: TradingWe
 }
 
 function toSummerWinterTable(years: readonly SummerWinterYear[]): SummerWinterTable {
-  const moveEarlier = ([start, end]: TimeRange): [number, number] => [start - summerTableShift, end - summerTableShift]
+  const moveEarlier = ([start, end]: Season): [number, number] => [start - summerTableShift, end - summerTableShift]
   const table: SummerWinterTable = {}
   for (const { year, summer_time, winter_time } of years) {
     table[year] = { summer: summer_time.map(moveEarlier), winter: winter_time.map(moveEarlier) }

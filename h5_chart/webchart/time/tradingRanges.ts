@@ -95,7 +95,7 @@ function slotsBetween(
   if (isIntraday) toInstant = summerTimeConverter(panel)
   else if (period.type > peiodUnitType.day) toInstant = winterTimeConverter(panel)
   const request = { firstDay, end, period, tradingWeek, toInstant }
-  return Array.from(isIntraday ? intradaySlots(request) : calendarSlots(request))
+  return Array.from(isIntraday ? generateIntradaySlots(request) : generateCalendarSlots(request))
     .filter(({ s, e }) => e > s && e > start && s < end)
     .sort((a, b) => a.s - b.s)
 }
@@ -104,7 +104,7 @@ function slotsBetween(
  * Yields slots for periods in seconds, minutes or hours. If trading pauses within a day, a slot continues after the
  * break, but never on the next day.
  */
-function* intradaySlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
+function* generateIntradaySlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
   const unitMs = period.type === peiodUnitType.second ? SECOND : MINUTE
   for (let day = firstDay; day < firstDay + maxDays && toInstant(day) < end; day++) {
     const sessions = tradingWeek[weekdayOf(day)] ?? []
@@ -120,7 +120,7 @@ function* intradaySlots({ firstDay, end, period, tradingWeek, toInstant }: Slots
  * Yields slots of one or more days, weeks or months. Each year begins with a new slot. `firstDay` only selects the first
  * year, so earlier slots of that year are included.
  */
-function* calendarSlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
+function* generateCalendarSlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
   const firstYear = yearOf(firstDay * DAY)
   for (let year = firstYear; year < firstYear + maxYears; year++) {
     const newYearsDay = dayOf(startOfYear(year))
