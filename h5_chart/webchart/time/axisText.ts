@@ -4,13 +4,13 @@ import type { _PanelParam, TimeSlot } from '../state/records'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { webchart_timeFormat_type } from '../vocabulary/timeTexts'
 import { parseTimeByTimeZone } from './calendar'
+import { DAY, HOUR } from './lengths'
 import { getPeriodDate } from './periodCodes'
 import { webchart_timeFormat_by_lang } from './timeTexts'
 import { getTimeZoneByPanelName, getTimezoneType } from './zones'
 
 type DateParts = ReturnType<typeof parseTimeByTimeZone>
 
-const hour = 3_600_000
 const { MM_DD, HH_MM, MM_DD_HH_MM, YYYY_MM_DD, YYYY_MM_DD_HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
 const intradayFormats = { shortFormat: HH_MM, longFormat: MM_DD_HH_MM }
 
@@ -24,9 +24,9 @@ const axisRules: readonly {
   shortFormat: number
   longFormat: number
 }[] = [
-  { maxLength: hour, calendarKeyOf: (at) => `${at.year}-${at.month}-${at.day}`, ...intradayFormats },
-  { maxLength: 4 * hour, calendarKeyOf: (at) => `${at.year} week ${at.weekNumber}`, ...intradayFormats },
-  { maxLength: 24 * hour - 1, calendarKeyOf: (at) => `${at.year}-${at.month}`, ...intradayFormats },
+  { maxLength: HOUR, calendarKeyOf: (at) => `${at.year}-${at.month}-${at.day}`, ...intradayFormats },
+  { maxLength: 4 * HOUR, calendarKeyOf: (at) => `${at.year} week ${at.weekNumber}`, ...intradayFormats },
+  { maxLength: DAY - 1, calendarKeyOf: (at) => `${at.year}-${at.month}`, ...intradayFormats },
   { maxLength: Number.POSITIVE_INFINITY, calendarKeyOf: (at) => at.year, shortFormat: MM_DD, longFormat: YYYY_MM_DD },
 ]
 
