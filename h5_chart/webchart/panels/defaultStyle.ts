@@ -75,7 +75,7 @@ function applyStoredStyle(panel: _PanelParam, onlyTheme: boolean): void {
  * Parses a stored style. Returns undefined if there is none, or if the text isn't a valid style. An invalid text stays
  * in the storage, because it may still be of use to its author.
  */
-function parseStyle(text: ReturnType<typeof storedText>): Partial<_PanelParam> | undefined {
+function parseStyle(text: string | null): Partial<_PanelParam> | undefined {
   if (!text) return undefined
   try {
     const style: unknown = JSON.parse(text)
