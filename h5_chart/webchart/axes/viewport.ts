@@ -135,7 +135,8 @@ export function limitPanelParamXOffset(panel: _PanelParam): void {
   // A panel has no width before the host shows the page. The limits would then scroll the newest bars out of view.
   if (panel.width <= 0) return
   // At 0, the centre of the newest bar is at the right edge of the plot. Greater offsets move the bars to the right.
-  // Both bars stop with their centre one and a half slots from the edge.
+  // The newest bar stops one and a half slots before the left edge, the oldest bar one and a half slots before the right
+  // edge.
   const oldestIndex = barsOfPanel(panel).length - 1
   const minOffset = 1.5 * panel.wItem - plotWidth(panel)
   const maxOffset = (oldestIndex - 1.5) * panel.wItem

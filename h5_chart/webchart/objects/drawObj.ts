@@ -130,7 +130,6 @@ function currentPointPositions(drawObj: DrawObj, panel: _PanelParam): readonly P
   const { points } = drawObj
   const isMainPanel = panel.panel_type === webChartPanelType.main
   const isStroke = isBrushStroke(drawObj)
-  // Drawings with the same number of points share a list, so that no frame creates new ones.
   positionBuffers[points.length] ??= points.map(() => ({ x: 0, y: 0 }))
   const positions = positionBuffers[points.length]
   points.forEach((point, i) => {

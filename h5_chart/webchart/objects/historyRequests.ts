@@ -27,10 +27,10 @@ export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   if (!mainPanel) return
   const panelName = mainPanel.name
   const barCount = webChart_GetPanelPoints(panelName).length
-  // Requests newer bars first. Otherwise, they might have to wait for many requests for the older bars
-  // that an average price needs.
   // Indices count from the newest bar (0) to older ones.
   const isNearNewestBar = mainPanel.first_element_idx <= 5
+  // Requests newer bars first. Otherwise, they might have to wait for many requests for the older bars that an average
+  // price needs.
   if (isNearNewestBar && !mainPanel.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
   const isNearOldestBar = mainPanel.last_element_idx > barCount - mainPanel.num_per_page / 2
   if (isNearOldestBar || isIndicatorIncomplete(mainPanel, barCount)) {

@@ -106,7 +106,8 @@ function isSameValue(a: unknown, b: unknown): boolean {
   for (const field of fields) {
     if (!isSameValue(a[field], b[field])) return false
   }
-  // `b` has all fields of `a`, except undefined ones. If it has as many fields, this counts as equal without a check.
+  // `b` has all fields of `a`, except undefined ones. If both have the same number of fields, they count as equal without
+  // a further check.
   const otherFields = Object.keys(b)
   return otherFields.length === fields.length || otherFields.every((field) => field in a || b[field] === undefined)
 }

@@ -44,7 +44,7 @@ const slotCount = 2
  * otherwise lie below the plot area.
  */
 const getShiftY = (points: readonly DrawPoint[], panel: _PanelParam): number =>
-  // The lowest y is that of the top point.
+  // The smallest y is that of the top point.
   Math.min(...points.map(({ y }) => y)) + distanceY < plotHeight(panel) ? distanceY : -distanceY
 
 function moveCopy(copy: DrawObj, panel: _PanelParam): void {
@@ -83,7 +83,7 @@ function moveFixedPoints(points: readonly DrawPoint[], panel: _PanelParam): void
 function findTargetSlot(point: DrawPoint, panel: _PanelParam, keepsTimeInSlot: boolean) {
   const getSlotStart = (slotX: number) => webChart_getTimeStampByXInPanel(slotX, panel).s
   const originalIdx = point.xIdx ?? 0
-  // Indexes count back from the newest bar, so a lower one is further right.
+  // Indexes count back from the newest bar, so a smaller one is further right.
   const xIdx = originalIdx - slotCount
   const x = getXValueByIdx(xIdx, panel)
   const slotStart = getSlotStart(x)

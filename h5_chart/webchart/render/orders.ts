@@ -145,8 +145,8 @@ export const toPoints = (priceDifference: number, { y_axis }: _PanelParam): numb
   Math.round(priceDifference * 10 ** y_axis.precision)
 
 /**
- * Returns the positions on the chart where an order was opened and closed. A position is undefined if its
- * time isn't on the time axis.
+ * Returns the positions on the chart where an order was opened and closed. A position is undefined if its time isn't on
+ * the time axis. Both are undefined if the order lacks one of its prices.
  */
 export function getClosedOrderEnds(order: OrderRecord, panel: _PanelParam) {
   const { realOpenPrice, realClosePrice, openTime, closeTime } = order
