@@ -55,7 +55,7 @@ export function mergeTexts<Later extends Text>(earlier: Text, later: Later, orig
   const earlierRecord = parseStoredRecord(earlier)
   const laterRecord = parseStoredRecord(later)
   if (!earlierRecord || !laterRecord) return later
-  const laterChanges = changedFields(parseStoredRecord(original) ?? {}, laterRecord)
+  const laterChanges = changedValues(parseStoredRecord(original) ?? {}, laterRecord)
   return JSON.stringify({ ...earlierRecord, ...laterChanges })
 }
 
@@ -65,7 +65,7 @@ function parseStoredRecord(text: Text): Record<string, unknown> | undefined {
 }
 
 /** Returns the new values of the fields that differ between two records. A removed field is undefined. */
-function changedFields(original: Record<string, unknown>, current: Record<string, unknown>): Record<string, unknown> {
+function changedValues(original: Record<string, unknown>, current: Record<string, unknown>): Record<string, unknown> {
   const changes: Record<string, unknown> = {}
   for (const field of Object.keys({ ...current, ...original })) {
     const hasChanged = JSON.stringify(current[field]) !== JSON.stringify(original[field])

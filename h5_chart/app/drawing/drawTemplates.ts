@@ -67,8 +67,8 @@ function styleContentOf(drawing: DrawObj): string {
   return JSON.stringify(styleFieldsOf(drawing.type, options))
 }
 
-/** Returns a list with a template added, or with the template of the same name replaced. */
-function withTemplate(list: readonly DrawTemplate[], template: DrawTemplate): DrawTemplate[] {
+/** Returns a list with a template added at the end, or with the template of the same name replaced. */
+function appendOrReplace(list: readonly DrawTemplate[], template: DrawTemplate): DrawTemplate[] {
   const index = list.findIndex(({ name }) => name === template.name)
   if (index < 0) return [...list, template]
   return list.map((entry, i) => (i === index ? template : entry))
@@ -147,7 +147,7 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
       if (!saved) return
       showToast(t('chart.saveSuccess'))
       showAddTempDialog.value = false
-      templatesByTool[type] = withTemplate(saved.list, { ...template, id: saved.id })
+      templatesByTool[type] = appendOrReplace(saved.list, { ...template, id: saved.id })
     } catch (error) {
       showToast(messageOf(error))
     } finally {

@@ -91,7 +91,7 @@ export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
  * Returns the exit price of a position at the bar's open, high, low or close. The first three don't apply to a
  * position that is newer than the bar: its current price is returned instead.
  */
-function exitPriceOf(
+function exitPriceAt(
   { orderType, isNewerThanBar, order }: Position,
   { name, buyPrice, sellPrice }: BarPrice,
   bar: Readonly<ReplayCurrentPrice>,
@@ -102,7 +102,7 @@ function exitPriceOf(
 
 /** Closes a position if it reaches its take profit or stop loss at a price of the bar. Otherwise, updates its profit. */
 function updatePosition(check: BarCheck, position: Position, barPrice: BarPrice): void {
-  const price = exitPriceOf(position, barPrice, check.context.bar)
+  const price = exitPriceAt(position, barPrice, check.context.bar)
   // An order that was opened or changed during the bar is only checked at the bar's closing price. All other orders
   // are only checked at the open, high and low.
   const isChecked = position.isNewerThanBar === (barPrice.name === 'close')
@@ -148,6 +148,6 @@ function replayStopOut(check: BarCheck, barPrice: BarPrice): void {
       position.margin > current.margin ? position : current,
     )
     const comment = `so: ${marginLevel.toFixed(2)}% / ${netWorth.toFixed(2)} / ${usedMargin.toFixed(2)}`
-    closePosition(check, largest, exitPriceOf(largest, barPrice, bar), comment)
+    closePosition(check, largest, exitPriceAt(largest, barPrice, bar), comment)
   }
 }

@@ -56,7 +56,7 @@ const lineNames = ['VAH', 'VAL', 'POC'] as const
  * Creates the row for a line of a profile. `pathPrefix` is the path of the record that contains the settings of the
  * line, such as "vp.".
  */
-function lineRow(lineName: string, labelPrefix = '', pathPrefix = ''): StyleRow {
+function valueLineRow(lineName: string, labelPrefix = '', pathPrefix = ''): StyleRow {
   const path = `${pathPrefix}${lineName.toLowerCase()}Line`
   return checkboxRow(
     `${pathPrefix}show${lineName}`,
@@ -106,7 +106,7 @@ export const profilesAAVP: IndicatorPanel = {
   styleList: () => [
     group(
       t('chart.style'),
-      ...lineNames.map((lineName) => lineRow(lineName)),
+      ...lineNames.map((lineName) => valueLineRow(lineName)),
       checkboxRow('showNum', t('chart.numericText'), colourPicker('fontColor')),
       row(t('chart.valueArea'), colourPicker('valueAreaColor')),
       row(t('chart.disValueArea'), colourPicker('disValueAreaColor')),
@@ -174,8 +174,8 @@ export const profilesTPO: IndicatorPanel = {
       checkboxRow('showText', t('chart.TPO_Letters')),
       row(t('chart.TPO_nonValueArea'), opacitySlider('unValueAreaOpacity')),
       checkboxRow('showPOC', 'TPO POC', colourPicker('pocBg')),
-      lineRow('VAH', 'TPO '),
-      lineRow('VAL', 'TPO '),
+      valueLineRow('VAH', 'TPO '),
+      valueLineRow('VAL', 'TPO '),
       checkboxRow('showMid', t('chart.TPO_mid')),
       checkboxRow('showOpen', t('chart.TPO_initialPrice')),
       checkboxRow('showClose', t('chart.TPO_finalPrice')),
@@ -185,7 +185,7 @@ export const profilesTPO: IndicatorPanel = {
       checkboxRow('vp.showNum', t('chart.VP_text'), colourPicker('vp.fontColor')),
       row(t('chart.VP_valueArea'), colourPicker('vp.valueAreaColor')),
       row(t('chart.VP_nonValueArea'), colourPicker('vp.disValueAreaColor')),
-      ...lineNames.map((lineName) => lineRow(lineName, 'VP ', 'vp.')),
+      ...lineNames.map((lineName) => valueLineRow(lineName, 'VP ', 'vp.')),
     ),
   ],
 }
