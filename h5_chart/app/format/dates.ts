@@ -44,7 +44,7 @@ export const fromZoneTime = (zoneTime: number, utcOffset: number): number =>
   zoneTime + (deviceOffset(zoneTime) - utcOffset) * hourMs
 
 const language = () => pageLanguage.value as Language
-const twoDigits = (value: number) => String(value).padStart(2, '0')
+export const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
 function formatPattern(pattern: string, date: Date): string {
   const month = date.getMonth() + 1

@@ -14,12 +14,12 @@ import {
   wholeNumberField,
   widthPicker,
 } from '../../drawing/styleRows'
+import { twoDigits } from '../../format/dates'
 import { t } from '../../locales/translator'
 import { utcOffsetOptions } from '../../tables/utcOffsets'
 import { translateOptions } from '../translateOptions'
 import type { IndicatorPanel } from './panel'
 
-const twoDigits = (value: number) => String(value).padStart(2, '0')
 /** The times of a day in steps of 15 minutes, from "00:00" to "24:00". */
 const timesOfDay: string[] = []
 for (let minutes = 0; minutes <= 24 * 60; minutes += 15) {
