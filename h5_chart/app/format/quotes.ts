@@ -13,3 +13,9 @@ export const quoteTexts = (stock: Stock) => ({
   change: withSign(stock.change, priceText(stock, stock.change)),
   changeRate: withSign(stock.changeRate, `${formatFixed(Number(stock.changeRate) * 100, 2)}%`),
 })
+
+/** Returns the CSS class that colours a rise or a fall. */
+export function trendClassOf(difference: number): string | undefined {
+  if (difference > 0) return 'rise-color'
+  return difference < 0 ? 'fall-color' : undefined
+}

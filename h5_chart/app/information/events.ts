@@ -7,6 +7,7 @@ import { addDirectionMarks, dateText } from '../format/bidiText'
 import { DateFormat } from '../format/datePatterns'
 import { deviceOffset } from '../format/dates'
 import { formatBigNumber, formatFixed } from '../format/numbers'
+import { trendClassOf } from '../format/quotes'
 import { t } from '../locales/translator'
 
 /** The kinds of events. The engine uses the same numbers. */
@@ -134,11 +135,6 @@ interface LabelledValue {
   readonly colour?: string
   /** Whether the value has been corrected since its publication. */
   readonly isRevised?: boolean
-}
-
-function trendClassOf(difference: number): string | undefined {
-  if (difference > 0) return 'rise-color'
-  return difference < 0 ? 'fall-color' : undefined
 }
 
 /** Returns the published, the expected and the previous value of a calendar event. */

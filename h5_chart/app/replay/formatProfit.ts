@@ -3,6 +3,7 @@
  * as unknown, not as zero.
  */
 import { formatFixed, isNumeric } from '../format/numbers'
+import { trendClassOf } from '../format/quotes'
 
 export const unknownText = '--'
 
@@ -11,11 +12,7 @@ export const moneyText = (amount?: number | null, currency?: string | null): str
   currency && isNumeric(amount) ? `${amount > 0 ? '+' : ''}${formatFixed(amount, 2)} ${currency}` : unknownText
 
 /** Returns the CSS class that colours a profit or a loss. */
-export function moneyClass(amount?: number | null): string | undefined {
-  const value = amount ?? 0
-  if (value > 0) return 'rise-color'
-  return value < 0 ? 'fall-color' : undefined
-}
+export const moneyClass = (amount?: number | null): string | undefined => trendClassOf(amount ?? 0)
 
 export const percentText = (fraction?: number | null): string =>
   isNumeric(fraction) ? `${formatFixed(fraction * 100, 2)}%` : unknownText
