@@ -127,9 +127,11 @@ export function paintStats(
   paintGrid(ctx, plot, gridLines, style)
 
   // Includes the next replay beyond each edge, because the line of the win rates extends to it. Its bar is clipped.
-  const replays = stats
-    .map((stat, index) => ({ ...stat, number: index + 1, x: xOfIndex(index) }))
-    .slice(Math.max(0, from - 1), to + 1)
+  const firstPainted = Math.max(0, from - 1)
+  const replays = stats.slice(firstPainted, to + 1).map((stat, i) => {
+    const index = firstPainted + i
+    return { ...stat, number: index + 1, x: xOfIndex(index) }
+  })
   ctx.save()
   ctx.beginPath()
   ctx.rect(left, 0, right - left, height)
