@@ -15,7 +15,7 @@ const groupedNumber =
  */
 function normalizeSeparators(text: string): string {
   const match = groupedNumber.exec(text)
-  // A text without groups has at most decimals after a comma.
+  // Without groups of digits, a single comma is the decimal separator.
   if (!match?.groups) return text.replace(/^([^.,]*),([^.,]*)$/, '$1.$2')
 
   const { integer, separator, decimals = '' } = match.groups

@@ -116,16 +116,16 @@ function replaceDrawings(drawList: readonly DrawObj[]): void {
 }
 
 /** Sets the replay to the symbol, the times and the trading costs of a saved one, and restores the drawings. */
-function applyArchive({ period, stock, setting, drawList, ...archive }: ReplayArchive): void {
+function applyArchive(archive: ReplayArchive): void {
   const replay = useReplayStore()
-  useChartStore().setPeriod(period.name)
-  changeStock(stock)
+  useChartStore().setPeriod(archive.period.name)
+  changeStock(archive.stock)
   const { startTime, endTime, replayTime, schedule, replayDuration } = archive
   Object.assign(replay, { startTime, endTime, replayTime, percent: schedule, duration: replayDuration })
   // Sets only these account settings now, because the contract terms and the prices of the newest bar depend on them.
-  const { spreads, spreadsId, commissions } = setting
+  const { spreads, spreadsId, commissions } = archive.setting
   replay.updateAccountInfo({ spreads, spreadsId, commissions })
-  replaceDrawings(drawList)
+  replaceDrawings(archive.drawList)
 }
 
 /**
