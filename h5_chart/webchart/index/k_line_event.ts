@@ -12,7 +12,7 @@ import { getFillColorByLineColor } from '../paint/colours'
 import { isNear } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { engine, indexDataMap, panelPointsMap, parentBoxInfoMap } from '../state/engine'
-import { webChart_GetPanelParamByName } from '../state/lookups'
+import { getwebchartCurrentStockMainPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam, DrawObj, IndexData, Point } from '../state/records'
@@ -162,13 +162,6 @@ function zIndexOf(mark: KLineEventMark): number {
   return 0
 }
 
-/** Returns the main panel of the chart that lies in front of all others. */
-function frontPanel(): _PanelParam | undefined {
-  const names = Object.keys(parentBoxInfoMap)
-  const [frontName] = names.sort((a, b) => parentBoxInfoMap[b].zIndex - parentBoxInfoMap[a].zIndex)
-  return webChart_GetPanelParamByName(frontName)
-}
-
 export const k_line_event: IndexModule & Interaction = {
   flag: ['C', 'D', 'S', 'E', 'N'],
   color: ['#F78B02', '#476DF7', '#17C784', '#FF3CF3', '#8A3FFC'],
@@ -267,7 +260,7 @@ export const k_line_event: IndexModule & Interaction = {
     if (hit && isSameMark(selectObj, hit.data)) k_line_event.closeObj = hit.data
     k_line_event.selectObj = null
     k_line_event.hoverObj = null
-    const panelToRedraw = panel ?? frontPanel()
+    const panelToRedraw = panel ?? getwebchartCurrentStockMainPanel()
     if (panelToRedraw) services.redrawPanel(panelToRedraw)
   },
 }
