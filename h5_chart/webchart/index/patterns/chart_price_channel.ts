@@ -1,7 +1,8 @@
 /** Price channels: highs and lows follow two parallel lines until the price breaks out. */
 import { getStyleFromIndexObj } from '../../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../../objects/kinds'
-import { _check_isMouseOnLine } from '../../paint/hit'
+import { _check_isMouseOnLine, type HitSegment } from '../../paint/hit'
+import { polylineSegments } from '../../paint/segments'
 import { indexDataMap } from '../../state/engine'
 import type { DrawObj, Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
@@ -110,13 +111,8 @@ export const index_chart_price_channel: IndexModule = {
   /** Whether a touch hits a line of a channel. The area between the lines can't be hit. */
   isMouseIn(x, y, obj, panel) {
     const { lineWidth = 1 } = getStyleFromIndexObj(obj).line
-    const isHit = (line: readonly Point[]) =>
-      line.slice(1).some((to, k) => {
-        // `k` counts from the second point, so it is the index of the point before `to`.
-        const from = line[k]
-        return _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
-      })
-    return positionsInView(obj, panel).some((path) => hitLinesOf(path).some(isHit))
+    const isHit = ([from, to]: HitSegment) => _check_isMouseOnLine(x, y, from.x, from.y, to.x, to.y, lineWidth)
+    return positionsInView(obj, panel).some((path) => hitLinesOf(path).flatMap(polylineSegments).some(isHit))
   },
 }
 
