@@ -1,23 +1,12 @@
 /** The volume of each bar. Its colour shows whether it is less than the volume of the previous bar. */
 import { indexModules } from '../objects/kinds'
+import { abbreviateNumber } from '../profiles/volumeTexts'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { barsWithDirection, histogram } from './shared/histogram'
 import { indicator } from './shared/indicator'
 
-/** Largest first. */
-const units = [
-  { size: 1e12, letter: 'T' },
-  { size: 1e9, letter: 'B' },
-  { size: 1e6, letter: 'M' },
-  { size: 1e3, letter: 'K' },
-]
-
 /** Shortens large numbers: 1,500,000 becomes 1.50M. Numbers below 1000 get `precision` decimals. */
-export function dealNumber(num: number, precision: number): string {
-  const unit = units.find(({ size }) => num >= size)
-  if (!unit) return num.toFixed(precision)
-  return (num / unit.size).toFixed(2) + unit.letter
-}
+export const dealNumber = (num: number, precision: number): string => abbreviateNumber(num) ?? num.toFixed(precision)
 
 export const index_turnover_volumes = indicator({
   compute(bars, _settings: object, previous) {

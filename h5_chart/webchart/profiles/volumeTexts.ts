@@ -19,6 +19,12 @@ const unitsByLanguage: Readonly<Record<string, Units>> = {
   th: { ล้านล้าน: 1e12, พันล้าน: 1e9, ร้อยล้าน: 1e8, ล้าน: 1e6, หมื่น: 1e4, พัน: 1e3 },
 }
 
+/** Returns a large number with its unit, such as "1.50M", or undefined if it is smaller than all units. */
+export function abbreviateNumber(num: number, digits = 2, units = internationalUnits): string | undefined {
+  for (const suffix in units) if (num >= units[suffix]) return (num / units[suffix]).toFixed(digits) + suffix
+  return undefined
+}
+
 /** If a profile has a volume of at least this size, its large volumes are abbreviated, and its small ones rounded. */
 export const largeVolume = 1000
 
@@ -29,11 +35,7 @@ export const largeVolume = 1000
 export function transFormNum(num: number, mayAbbreviate: boolean, { digits = 2, bigDigits = 2 } = {}): string {
   if (!mayAbbreviate) return String(num)
   if (num < largeVolume) return num.toFixed(digits)
-  const units = unitsByLanguage[engine.webchart_current_lang] ?? internationalUnits
-  for (const suffix in units) {
-    if (num >= units[suffix]) return (num / units[suffix]).toFixed(bigDigits) + suffix
-  }
-  return String(num)
+  return abbreviateNumber(num, bigDigits, unitsByLanguage[engine.webchart_current_lang]) ?? String(num)
 }
 
 /** Maximum font size of a label in px. */
