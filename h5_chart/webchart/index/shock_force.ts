@@ -9,7 +9,6 @@ export const index_shock_force = indicator({
   compute(bars, { period, calMode }: { period: number; calMode: number }, previous) {
     const closes = bars.map(({ c }) => c)
     const maList = movingAverage(closes, period, calMode, previous?.maList)
-    // For each average, the one at the bar before it. A live update has it in `previous`.
     const previousAverages = previousValuesOf(maList, previous?.maList)
     const array = previousAverages.map((previousAverage, k) => bars[k].v * (maList[k] - previousAverage))
     return { array, maList }

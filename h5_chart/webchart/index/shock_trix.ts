@@ -10,9 +10,8 @@ export const index_shock_trix = indicator({
     const ema = exponentialAverage(pricesOf(bars, applyTo), period, previous?.ema)
     const secondEma = exponentialAverage(ema, period, previous?.secondEma)
     const thirdEma = exponentialAverage(secondEma, period, previous?.thirdEma)
-    // For each average, the one at the bar before it. A live update has it in `previous`.
-    const averagesBefore = previousValuesOf(thirdEma, previous?.thirdEma)
-    const trixList = averagesBefore.map((before, k) => (before === 0 ? 0 : (thirdEma[k] - before) / before))
+    const previousAverages = previousValuesOf(thirdEma, previous?.thirdEma)
+    const trixList = previousAverages.map((average, k) => (average === 0 ? 0 : (thirdEma[k] - average) / average))
     return { trixList, ema, secondEma, thirdEma }
   },
   barsPerUpdate: () => 1,
