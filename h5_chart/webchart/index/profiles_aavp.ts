@@ -23,6 +23,7 @@ import {
   volumnDistributionData,
 } from '../state/volumeProfiles'
 import { calendarIntervals } from '../time/calendar'
+import { MINUTE } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType, webChart_msgType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -55,7 +56,6 @@ const anchorValues: Readonly<Record<number, (bar: KLinePoint) => number>> = {
   12: ({ v }) => v || 0,
 }
 
-const minute = 60_000
 /**
  * Delay in ms before events are requested again, if no request was sent because another indicator's one was pending.
  */
@@ -190,7 +190,7 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
     setTime: !panelParam.isReplay,
   }
   clearInterval(requestTimer[name])
-  requestTimer[name] = setInterval(() => requestRows(obj, panelParam, params), minute)
+  requestTimer[name] = setInterval(() => requestRows(obj, panelParam, params), MINUTE)
   requestRows(obj, panelParam, params)
 }
 
@@ -246,7 +246,7 @@ async function requestEventTimes(obj: DrawObj, panel: _PanelParam): Promise<void
     void initProfile(currentObjectOf(obj))
   }
   // `request` is undefined if the page hasn't sent one, because that of another indicator is pending.
-  data.timer = setTimeout(retry, request ? minute : retryDelay)
+  data.timer = setTimeout(retry, request ? MINUTE : retryDelay)
 }
 
 export const index_profiles_aavp: IndexModule = {
