@@ -9,7 +9,7 @@ import type { IndexStyleItem } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { recursiveSeries } from './shared/averages'
 import { indicator, type Plot, type View } from './shared/indicator'
-import { paintHandles, slotsBetweenHandles } from './shared/painters'
+import { paintIndicatorHandles, slotsBetweenHandles } from './shared/painters'
 import { barsInRange, legendValue, valueAtBar } from './shared/series'
 
 interface Candle {
@@ -75,7 +75,7 @@ const candles: Plot<'opens'> = {
     const falling = visibleCandles.filter(({ o, c }) => o >= c)
     const risingHandles = drawCandle(ctx, rising, styles.up.lineColor, panel, yAxisPanel)
     const fallingHandles = drawCandle(ctx, falling, styles.down.lineColor, panel, yAxisPanel)
-    paintHandles(ctx, obj, [...risingHandles, ...fallingHandles])
+    paintIndicatorHandles(ctx, obj, [...risingHandles, ...fallingHandles])
   },
 
   hitShapes(view, yAxisPanel) {

@@ -9,7 +9,7 @@ import { indexDataMap, objSelAssistMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { paintHandles, webchart_resetLineStyle } from './shared/painters'
+import { paintIndicatorHandles, webchart_resetLineStyle } from './shared/painters'
 import { barsToCompute, hitTestShapes, legendValue, positionOf } from './shared/series'
 import { calcZigZag, updateZigZag, type ZigZagOptions, type ZigZagPoint } from './shared/zigzag'
 
@@ -64,7 +64,7 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
     for (let i = positions.length - 1; i >= 0; i--) ctx.lineTo(positions[i].x, positions[i].y)
     ctx.stroke()
     webchart_resetLineStyle(ctx)
-    paintHandles(ctx, obj, positions)
+    paintIndicatorHandles(ctx, obj, positions)
   },
 
   isMouseIn: (x, y, obj, panel) =>

@@ -16,7 +16,7 @@ import { deleteProfile } from '../state/volumeProfiles'
 import { getPeriodDate } from '../time/periodCodes'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { drawHorizontalsLine, paintHandles, slotsBetweenHandles } from './shared/painters'
+import { drawHorizontalsLine, paintIndicatorHandles, slotsBetweenHandles } from './shared/painters'
 import { errorLegend } from './shared/profileIndicators'
 
 /**
@@ -58,7 +58,7 @@ function paintCandles(
   for (const group of groups) {
     const centres = paintDeltaCandles(ctx, group.candles, group.colours, panel, yAxisPanel)
     const handles = centres.filter(({ barIndex }) => barIndex % handleInterval === 0)
-    paintHandles(ctx, obj, handles)
+    paintIndicatorHandles(ctx, obj, handles)
   }
 }
 

@@ -15,7 +15,7 @@ import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { endIndexOfCompletePeriods, findPeriodIndexes } from './shared/anchorPeriods'
 import { indicator, type Plot, type Results, type View } from './shared/indicator'
-import { drawLineByPriceArr, paintHandles, slotsBetweenHandles } from './shared/painters'
+import { drawLineByPriceArr, paintIndicatorHandles, slotsBetweenHandles } from './shared/painters'
 import { legendValue } from './shared/series'
 import { nextVwapStep, type VwapStep } from './shared/vwap'
 
@@ -155,7 +155,7 @@ const plot: Plot<'baseArray'> = {
     // Includes the hidden lines of a filled band.
     const bandPoints = bandLines.flatMap(({ points }) => points)
     const handles = bandPoints.filter(({ slot }) => slot % handleInterval === 0)
-    paintHandles(ctx, obj, handles)
+    paintIndicatorHandles(ctx, obj, handles)
   },
 
   hitShapes(view, yAxisPanel) {

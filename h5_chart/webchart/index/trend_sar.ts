@@ -12,7 +12,7 @@ import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator, type Plot } from './shared/indicator'
-import { paintHandles, slotsBetweenHandles } from './shared/painters'
+import { paintIndicatorHandles, slotsBetweenHandles } from './shared/painters'
 import { barsInRange, legendValue, positionOf, valueAtBar, valuesInRange } from './shared/series'
 
 interface Settings {
@@ -97,7 +97,7 @@ const circles: Plot<'array'> = {
       if (bar.x % interval === 0) handles.push(position)
     }
     ctx.stroke()
-    paintHandles(ctx, obj, handles)
+    paintIndicatorHandles(ctx, obj, handles)
   },
 
   hitShapes(view, yAxisPanel) {

@@ -12,7 +12,7 @@ import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { indicator, type Plot, type View } from './shared/indicator'
-import { paintHandles } from './shared/painters'
+import { paintIndicatorHandles } from './shared/painters'
 import { barsInRange, type IndexBar, legendValue, positionOf, valueAtBar, valuesInRange } from './shared/series'
 
 /** 1 for an arrow that points up, above a high. -1 for one that points down, below a low. */
@@ -82,7 +82,7 @@ function arrowPlot<Name extends string>(seriesName: Name, styleName: string, dir
       }
       ctx.stroke()
       const tips = arrows.map(({ tip }) => tip)
-      paintHandles(ctx, view.obj, tips)
+      paintIndicatorHandles(ctx, view.obj, tips)
     },
 
     hitShapes(view, yAxisPanel) {

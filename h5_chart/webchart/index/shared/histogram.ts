@@ -5,7 +5,7 @@ import { setContext } from '../../paint/lineStyle'
 import type { _PanelParam, Point, TopLeftTextItem } from '../../state/records'
 import type { IndexStyleItem } from '../../vocabulary/indexOptions'
 import type { Plot, Results, Shift, View } from './indicator'
-import { paintHandles, slotsBetweenHandles } from './painters'
+import { paintIndicatorHandles, slotsBetweenHandles } from './painters'
 import { barsInRange, type IndexBar, legendValue, positionOf } from './series'
 
 interface HistogramOptions {
@@ -59,7 +59,7 @@ export function histogram<Name extends string>(
         const barsInStyle = bars.filter(styleConditions[styleName])
         handles.push(...drawIndexRect(ctx, barsInStyle, styles[styleName], panel, yAxisPanel))
       }
-      paintHandles(ctx, obj, handles)
+      paintIndicatorHandles(ctx, obj, handles)
     },
 
     hitShapes(view, yAxisPanel) {

@@ -23,7 +23,7 @@ export const slotsBetweenHandles = ({ width, wItem }: _PanelParam): number =>
   Math.ceil(width / wItem / shock_cache_point_step)
 
 /** Paints handles at some positions of an indicator, if it is selected. */
-export function paintHandles(ctx: Context, obj: DrawObj, positions: readonly Point[]): void {
+export function paintIndicatorHandles(ctx: Context, obj: DrawObj, positions: readonly Point[]): void {
   if (obj.status !== webChart_DrawObjStatus.be_selected) return
   for (const { x, y } of positions) _draw_single_inflection_point(ctx, obj, x, y)
 }
@@ -97,6 +97,6 @@ export function drawLineByPriceArr(
   })
   ctx.stroke()
   webchart_resetLineStyle(ctx)
-  paintHandles(ctx, obj, handles)
+  paintIndicatorHandles(ctx, obj, handles)
   return positions
 }
