@@ -8,7 +8,7 @@ import { setContext } from '../paint/lineStyle'
 import { textWidth } from '../paint/text'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type ArrowOptions, paintArrows } from './shared/arrows'
+import { type ArrowOptions, paintArrowHeads } from './shared/arrows'
 import type { StyledLine } from './shared/levels'
 import { type ChannelOptions, type HandleMoves, TwoLineChannel } from './shared/twoLineChannel'
 
@@ -71,7 +71,7 @@ export class DrawTools_flat_top_bottom extends TwoLineChannel<SlopedOptions> {
 
   protected override paintDetails(ctx: Context, drawing: Drawing<SlopedOptions>, panel: _PanelParam): void {
     // The arrows are at the points, even if the lines continue beyond them.
-    for (const { line } of this.linesOf(drawing)) paintArrows(ctx, drawing, line)
+    for (const { line } of this.linesOf(drawing)) paintArrowHeads(ctx, drawing, line)
     const [p4] = this.extraHandles(drawing)
     if (drawing.priceSelect) drawPrices(ctx, drawing, panel, p4)
   }

@@ -3,7 +3,7 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type ArrowOptions, paintArrows } from './shared/arrows'
+import { type ArrowOptions, paintArrowHeads } from './shared/arrows'
 import { boundsOfShape } from './shared/bounds'
 import { polylineSegments, strokePath } from './shared/strokes'
 
@@ -12,7 +12,7 @@ const polylineTool: DrawTool<ArrowOptions> = {
   draw(ctx, drawing) {
     const { points } = drawing
     if (points.length > 1) {
-      paintArrows(ctx, drawing, points)
+      paintArrowHeads(ctx, drawing, points)
       strokePath(ctx, drawing, points)
     }
     setHitShapes(drawing, polylineSegments(points))

@@ -9,7 +9,7 @@ import { type HitRect, isMouseIn, isOnShape, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { type ArrowOptions, paintArrows } from './shared/arrows'
+import { type ArrowOptions, paintArrowHeads } from './shared/arrows'
 import { boundsAround, boundsOfRays } from './shared/bounds'
 import { paintHandles } from './shared/handles'
 import { drawInfoBox, type InfoOptions, infoLines } from './shared/infoBox'
@@ -40,7 +40,7 @@ export function paintLine(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOp
   const plot = plotArea(panel)
   const start = drawing.extendLeft ? endOfRay(p2, p1, plot) : p1
   const end = drawing.extendRight ? endOfRay(p1, p2, plot) : p2
-  paintArrows(ctx, drawing, drawing.points)
+  paintArrowHeads(ctx, drawing, drawing.points)
   strokeSegments(ctx, drawing, [[start, end]])
   setHitShapes(drawing, [[start, end]])
 

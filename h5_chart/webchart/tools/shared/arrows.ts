@@ -13,7 +13,7 @@ export interface ArrowOptions {
 }
 
 /** Paints the arrow heads of the line through at least two points. */
-export function paintArrows(ctx: Context, drawing: Drawing<ArrowOptions>, points: readonly Point[]): void {
+export function paintArrowHeads(ctx: Context, drawing: Drawing<ArrowOptions>, points: readonly Point[]): void {
   const [first, second] = points
   const [secondLast, last] = points.slice(-2)
   // An arrow head points away from the neighbouring point.
