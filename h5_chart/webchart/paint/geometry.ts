@@ -18,7 +18,7 @@ export function plotArea(panel: _PanelParam): Area {
   return { left: 0, top: 0, right: plotWidth(panel), bottom: plotHeight(panel) }
 }
 
-const isInArea = ({ x, y }: Point, { left, top, right, bottom }: Area): boolean =>
+export const isInArea = ({ x, y }: Point, { left, top, right, bottom }: Area): boolean =>
   x >= left && x <= right && y >= top && y <= bottom
 
 const rounded = ({ x, y }: Point): Point => ({ x: Math.round(x), y: Math.round(y) })
@@ -98,7 +98,7 @@ export function getLineCrossing([p1, p2]: readonly Point[], [q1, q2]: readonly P
 const lineCoefficients = (p: Point, q: Point) => ({ a: q.y - p.y, b: p.x - q.x, c: p.x * q.y - q.x * p.y })
 
 /** Whether a point lies in the rectangle with the corners `p` and `q`. */
-function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
+export function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
   return x >= Math.min(p.x, q.x) && x <= Math.max(p.x, q.x) && y >= Math.min(p.y, q.y) && y <= Math.max(p.y, q.y)
 }
 
@@ -154,7 +154,8 @@ function borderPositions(start: Point, target: Point, { left, top, right, bottom
   return positions
 }
 
-function pointOnRay(start: Point, target: Point, position: number): Point {
+/** Returns a point of the line through `start` (position 0) and `target` (position 1). */
+export function pointOnLine(start: Point, target: Point, position: number): Point {
   return { x: start.x + position * (target.x - start.x), y: start.y + position * (target.y - start.y) }
 }
 
@@ -166,7 +167,7 @@ export function endOfRay(start: Point, target: Point, area: Area): Point {
   // Two equal points have no border positions. The minimum is then infinite.
   const exitPosition = Math.min(...borderPositions(start, target, area))
   const reachesBorder = exitPosition >= 0 && Number.isFinite(exitPosition)
-  return reachesBorder ? pointOnRay(start, target, exitPosition) : target
+  return reachesBorder ? pointOnLine(start, target, exitPosition) : target
 }
 
 /**
@@ -206,7 +207,7 @@ export function rayEndPastArea(start: Point, target: Point, { left, top, right, 
  */
 export function lastCrossingOfRay(start: Point, target: Point, area: Area): Point {
   const lastPosition = Math.max(...borderPositions(start, target, area))
-  return lastPosition > 0 ? pointOnRay(start, target, lastPosition) : target
+  return lastPosition > 0 ? pointOnLine(start, target, lastPosition) : target
 }
 
 /** Returns the foot of the perpendicular from `point` to the line through `lineStart` and `lineEnd`. */
@@ -216,7 +217,7 @@ export function footOfPerpendicular(lineStart: Point, lineEnd: Point, point: Poi
   // Two equal points count as a vertical line.
   if (dx === 0) return { x: lineStart.x, y: point.y }
   const footPosition = ((point.x - lineStart.x) * dx + (point.y - lineStart.y) * dy) / (dx * dx + dy * dy)
-  return pointOnRay(lineStart, lineEnd, footPosition)
+  return pointOnLine(lineStart, lineEnd, footPosition)
 }
 
 /** The points where a line enters and leaves an area, from left to right. */

@@ -3,7 +3,7 @@
  * where it crosses the first and the last leg, or at the border if it doesn't cross them.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type Area, endOfRay, getLineSegIntersection, lastCrossingOfRay, plotArea } from '../paint/geometry'
+import { type Area, endOfRay, getLineSegIntersection, isInArea, lastCrossingOfRay, plotArea } from '../paint/geometry'
 import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point, _draw_dashed, placedPoints } from '../paint/primitives'
 import type { Point } from '../state/records'
@@ -27,8 +27,7 @@ export function patternShape(points: readonly Point[], plot: Area): PatternShape
   if (!trough2) return undefined
 
   // Outside the plot, the neckline is longer, so that it also reaches the legs there.
-  const isInPlot = ({ x, y }: Point) => x >= plot.left && x <= plot.right && y >= plot.top && y <= plot.bottom
-  const extendToBorder = points.every(isInPlot) ? endOfRay : lastCrossingOfRay
+  const extendToBorder = points.every((point) => isInArea(point, plot)) ? endOfRay : lastCrossingOfRay
   const startAtBorder = extendToBorder(trough2, trough1, plot)
   const endAtBorder = extendToBorder(trough1, trough2, plot)
   const crossingWithFirstLeg = getLineSegIntersection(trough1, startAtBorder, start, shoulder1)

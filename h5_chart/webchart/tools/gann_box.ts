@@ -1,12 +1,13 @@
 /** The Gann box: a rectangle between two points, with lines at levels of price and of time. */
 import { type Bounds, drawToolModules } from '../objects/kinds'
+import { isInBox } from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfGrid, maxVisibleLevel } from './shared/bounds'
 import { uniqueByNumber } from './shared/classTool'
-import { isInBoxBetween, LineTool, recordHitLines } from './shared/hitLines'
+import { LineTool, recordHitLines } from './shared/hitLines'
 import { type Level, type LineLevel, neighbours, type StepLevel, visibleLevels } from './shared/levels'
 import { fillBand, horizontalLine, opacityFraction, strokeSegments, verticalLine } from './shared/strokes'
 
@@ -97,7 +98,7 @@ export class DrawTools_gann_box extends LineTool<BoxOptions> {
 
   /** Hit test of the eraser, which hits the whole rectangle between the points, but no lines outside the rectangle. */
   isEraserIn(x: number, y: number, { points: [p1, p2] }: Drawing<BoxOptions>): boolean {
-    return isInBoxBetween(x, y, p1, p2)
+    return isInBox({ x, y }, p1, p2)
   }
 }
 

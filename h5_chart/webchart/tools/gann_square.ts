@@ -5,12 +5,13 @@
  */
 import { getValueByY } from '../axes/priceScale'
 import { type Bounds, drawToolModules } from '../objects/kinds'
+import { isInBox } from '../paint/geometry'
 import { hitTestObject, webchart_isPointOnArcLine, webchart_isPointOnEllipseArc } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfGrid, gridMargin, maxVisibleLevel } from './shared/bounds'
-import { isInBoxBetween, LineTool, recordHitLines } from './shared/hitLines'
+import { LineTool, recordHitLines } from './shared/hitLines'
 import { type LineStyle, type StepLevel, type StyledLine, visibleLevels } from './shared/levels'
 import { fillCurve, horizontalLine, strokeCurve, strokeSegments, verticalLine } from './shared/strokes'
 
@@ -198,7 +199,7 @@ export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
     const [start] = points
     const { xStep, yStep } = this.gridOf(points)
     const end = { x: start.x + gridSize * xStep, y: start.y + gridSize * yStep }
-    return isInBoxBetween(x, y, start, end)
+    return isInBox({ x, y }, start, end)
   }
 }
 

@@ -3,7 +3,15 @@
  * median, one on each side. The four pitchforks differ in the point where the median begins.
  */
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import { type Area, isBesideArea, isPointInPolygon, middleOf, panelArea, rayEndPastArea } from '../paint/geometry'
+import {
+  type Area,
+  isBesideArea,
+  isPointInPolygon,
+  middleOf,
+  panelArea,
+  pointOnLine,
+  rayEndPastArea,
+} from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -32,12 +40,6 @@ interface PitchforkLevel extends Level {
   /** The line on the side of point 2, and the line on the side of point 3. */
   readonly lines: readonly [HitSegment, HitSegment]
 }
-
-/** Returns the point at a ratio of the way from `start` to `end`. */
-const pointBetween = (start: Point, end: Point, ratio: number): Point => ({
-  x: start.x + ratio * (end.x - start.x),
-  y: start.y + ratio * (end.y - start.y),
-})
 
 /** Space in px around the points for their handles. */
 const handleMargin = 300
@@ -123,8 +125,8 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     const levels = visibleLevels(drawing.steps, 'select', 'val').filter(({ ratio }) => ratio !== 0)
     const ascendingLevels = uniqueByNumber(levels, 'ratio').sort((a, b) => a.ratio - b.ratio)
     return ascendingLevels.map((level) => {
-      const lineTowardsPoint2 = this.parallelFrom(pointBetween(middle, p2, level.ratio), drawing, area)
-      const lineTowardsPoint3 = this.parallelFrom(pointBetween(middle, p3, level.ratio), drawing, area)
+      const lineTowardsPoint2 = this.parallelFrom(pointOnLine(middle, p2, level.ratio), drawing, area)
+      const lineTowardsPoint3 = this.parallelFrom(pointOnLine(middle, p3, level.ratio), drawing, area)
       return { ...level, lines: [lineTowardsPoint2, lineTowardsPoint3] }
     })
   }
@@ -138,8 +140,8 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     const dy = middle.y - medianStart.y
 
     const maxLevel = maxVisibleLevel(steps, 'select', 'val')
-    // The negative ratio leads from the middle towards point 3.
-    const outerStarts = [pointBetween(middle, p2, -maxLevel), pointBetween(middle, p2, maxLevel)]
+    // A negative position is on the side of point 3.
+    const outerStarts = [pointOnLine(middle, p2, -maxLevel), pointOnLine(middle, p2, maxLevel)]
     const rayStarts = [medianStart, ...outerStarts]
     const rays = rayStarts.map((start) => [start, { x: start.x + dx, y: start.y + dy }] as const)
     if (extendLine) rays.push(...rayStarts.map((start) => [start, { x: start.x - dx, y: start.y - dy }] as const))

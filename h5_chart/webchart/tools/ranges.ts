@@ -3,6 +3,7 @@
  * the "date and price range" in both. A label beside point 2 contains the values.
  */
 import { type Bounds, drawToolModules } from '../objects/kinds'
+import { isInBox } from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_round_rect } from '../paint/primitives'
@@ -12,7 +13,7 @@ import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { hitLinesOf, hitTestLines, isInBoxBetween, recordHitLines } from './shared/hitLines'
+import { hitLinesOf, hitTestLines, recordHitLines } from './shared/hitLines'
 import {
   horizontalArrow,
   type MeasureOptions,
@@ -118,7 +119,7 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   /** Hit test of the eraser, which also hits the filled area between the two points. */
   isEraserIn(x: number, y: number, drawing: Range): boolean {
     const [p1, p2] = drawing.points
-    return this.isMouseIn(x, y, drawing) || (drawing.showBg && isInBoxBetween(x, y, p1, p2))
+    return this.isMouseIn(x, y, drawing) || (drawing.showBg && isInBox({ x, y }, p1, p2))
   }
 }
 

@@ -6,7 +6,7 @@
  * hit visible lines.
  */
 import { _tool_drawData_cache } from '../../objects/toolCache'
-import { _check_isMouseOnLine, isMouseOnRect } from '../../paint/hit'
+import { _check_isMouseOnLine } from '../../paint/hit'
 import type { ChartObject, Drawing, Point } from '../../state/records'
 import { Chart_DrawTools_common_channel } from './classTool'
 import type { StyledLine } from './levels'
@@ -45,7 +45,3 @@ export abstract class LineTool<Options> extends Chart_DrawTools_common_channel<O
     return this.mouse_isIn_point(x, y, drawing) || hitTestLines(x, y, drawing)
   }
 }
-
-/** Whether a touch lies in the box between two opposite corners. */
-export const isInBoxBetween = (x: number, y: number, a: Point, b: Point): boolean =>
-  isMouseOnRect(x, y, Math.min(a.x, b.x), Math.min(a.y, b.y), Math.abs(b.x - a.x), Math.abs(b.y - a.y))
