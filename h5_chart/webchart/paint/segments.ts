@@ -1,5 +1,6 @@
 /** Creates the segments of straight lines, to paint them and for hit tests. */
 import type { Point } from '../state/records'
+import type { Area, endOfRay } from './geometry'
 import type { HitSegment } from './hit'
 
 export const horizontalLine = (y: number, x1: number, x2: number): HitSegment => [
@@ -22,3 +23,13 @@ export const polylineSegments = (points: readonly Point[]): HitSegment[] => neig
 /** Returns the sides of a polygon. The last side leads back to the first corner. */
 export const polygonSides = (corners: readonly Point[]): HitSegment[] =>
   polylineSegments([...corners, ...corners.slice(0, 1)])
+
+/** Extends a segment to the left or right, as the options say. `findEnd` returns where a ray leaves the area. */
+export function extendSegment(
+  [from, to]: HitSegment,
+  { extendLeft, extendRight }: Readonly<Record<'extendLeft' | 'extendRight', boolean>>,
+  area: Area,
+  findEnd: typeof endOfRay,
+): HitSegment {
+  return [extendLeft ? findEnd(to, from, area) : from, extendRight ? findEnd(from, to, area) : to]
+}

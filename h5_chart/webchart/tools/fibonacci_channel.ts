@@ -21,7 +21,7 @@ import {
   writeLabel,
 } from './shared/fibonacci'
 import { type LineLevel, neighbours } from './shared/levels'
-import { fillBand, strokeSegments } from './shared/strokes'
+import { extendSegment, fillBand, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -53,11 +53,8 @@ export function channelLine([p1, p2, p3]: readonly Point[], ratio: number): HitS
  * Extends a line to the left or right side of the panel, even beyond its top or bottom, so that the band between two
  * lines also covers the corners of the panel. A vertical line is extended to the top or bottom.
  */
-export function extendLine([start, end]: HitSegment, options: ExtensionOptions, area: Area): HitSegment {
-  const extendedStart = options.extendLeft ? endAtBorder(end, start, area) : start
-  const extendedEnd = options.extendRight ? endAtBorder(start, end, area) : end
-  return [extendedStart, extendedEnd]
-}
+export const extendLine = (line: HitSegment, options: ExtensionOptions, area: Area): HitSegment =>
+  extendSegment(line, options, area, endAtBorder)
 
 /** Returns the end of the ray that begins at `start` and runs through `target`. */
 const endAtBorder = (start: Point, target: Point, area: Area): Point =>

@@ -14,7 +14,7 @@ import { boundsAround, boundsOfRays } from './shared/bounds'
 import { paintHandles } from './shared/handles'
 import { drawInfoBox, type InfoOptions, infoLines } from './shared/infoBox'
 import { statisticsOf } from './shared/statistics'
-import { strokeSegments } from './shared/strokes'
+import { extendSegment, strokeSegments } from './shared/strokes'
 
 export interface LineOptions extends InfoOptions, ArrowOptions {
   extendLeft: boolean
@@ -38,11 +38,10 @@ export function paintLine(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOp
   if (!hasLength(drawing)) return
 
   const plot = plotArea(panel)
-  const start = drawing.extendLeft ? endOfRay(p2, p1, plot) : p1
-  const end = drawing.extendRight ? endOfRay(p1, p2, plot) : p2
+  const line = extendSegment([p1, p2], drawing, plot, endOfRay)
   paintArrowHeads(ctx, drawing, drawing.points)
-  strokeSegments(ctx, drawing, [[start, end]])
-  setHitShapes(drawing, [[start, end]])
+  strokeSegments(ctx, drawing, [line])
+  setHitShapes(drawing, [line])
 
   if (!isInfoVisible(drawing)) return
   const info = infoLines(drawing, statisticsOf(drawing, panel))

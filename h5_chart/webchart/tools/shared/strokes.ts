@@ -12,7 +12,7 @@ import type { Point } from '../../state/records'
 import type { LineStyle } from './levels'
 
 export { fillBetween, setPen, strokeLine, strokePath } from '../../paint/paths'
-export { horizontalLine, polygonSides, polylineSegments, verticalLine } from '../../paint/segments'
+export * from '../../paint/segments'
 
 type Context = CanvasRenderingContext2D
 type Line = readonly Point[]

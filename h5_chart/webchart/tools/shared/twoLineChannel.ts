@@ -4,14 +4,14 @@
  */
 import type { Bounds } from '../../objects/kinds'
 import { changeOnePoint, editGraph } from '../../paint/dragStep'
-import { type Area, endOfRay, isPointInPolygon, plotArea, sideEndOfRay } from '../../paint/geometry'
+import { endOfRay, isPointInPolygon, plotArea, sideEndOfRay } from '../../paint/geometry'
 import { type HitSegment, hitTestObject, isMouseIn, setHitShapes } from '../../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { boundsAround, boundsOfRays } from './bounds'
 import { Chart_DrawTools_common_channel } from './classTool'
 import { type Handle, paintHandles } from './handles'
 import type { StyledLine } from './levels'
-import { fillBetween, strokeSegments } from './strokes'
+import { extendSegment, fillBetween, strokeSegments } from './strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -141,11 +141,3 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
 }
 
 const reversed = ([from, to]: HitSegment): HitSegment => [to, from]
-
-/** Extends a segment on the sides that the options name. `findEnd` returns the end of a ray from `start`. */
-function extendSegment(line: HitSegment, options: ChannelOptions, plot: Area, findEnd: typeof endOfRay): HitSegment {
-  const [from, to] = line
-  const start = options.extendLeft ? findEnd(to, from, plot) : from
-  const end = options.extendRight ? findEnd(from, to, plot) : to
-  return [start, end]
-}
