@@ -20,8 +20,8 @@ import {
   visibleLevelsOf,
   writeLabel,
 } from './shared/fibonacci'
-import { type LineLevel, neighbours } from './shared/levels'
-import { extendSegment, fillBand, strokeSegments } from './shared/strokes'
+import type { LineLevel } from './shared/levels'
+import { extendSegment, fillBand, neighbours, strokeSegments } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

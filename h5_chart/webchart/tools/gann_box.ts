@@ -8,8 +8,8 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfGrid, maxVisibleLevel } from './shared/bounds'
 import { uniqueByNumber } from './shared/classTool'
 import { LineTool, recordHitLines } from './shared/hitLines'
-import { type Level, type LineLevel, neighbours, type StepLevel, visibleLevels } from './shared/levels'
-import { fillBand, horizontalLine, opacityFraction, strokeSegments, verticalLine } from './shared/strokes'
+import { type Level, type LineLevel, type StepLevel, visibleLevels } from './shared/levels'
+import { fillBand, horizontalLine, neighbours, opacityFraction, strokeSegments, verticalLine } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 

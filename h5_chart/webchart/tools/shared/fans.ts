@@ -5,8 +5,8 @@
 import { type Area, endOfRay, isPointInPolygon, lastCrossingOfRay } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import type { Drawing, Point } from '../../state/records'
-import { type LineStyle, neighbours, type StyledLine } from './levels'
-import { fillBand, strokeSegments } from './strokes'
+import type { LineStyle, StyledLine } from './levels'
+import { fillBand, neighbours, strokeSegments } from './strokes'
 
 export interface FanRay {
   /** A point on the ray. */

@@ -11,8 +11,8 @@ import { textWidth } from '../../paint/text'
 import type { Drawing, Point } from '../../state/records'
 import type { LevelLine } from '../../vocabulary/drawToolOptions'
 import { boundsAround, maxVisibleLevel } from './bounds'
-import { type Level, type LineLevel, type LineStyle, neighbours, visibleLevels } from './levels'
-import { fillBand, polylineSegments, strokePath } from './strokes'
+import { type Level, type LineLevel, type LineStyle, visibleLevels } from './levels'
+import { fillBand, neighbours, polylineSegments, strokePath } from './strokes'
 
 type Context = CanvasRenderingContext2D
 

@@ -5,7 +5,6 @@
 import type { HitSegment } from '../../paint/hit'
 import type { LineStyle } from '../../paint/paths'
 
-export { neighbours } from '../../paint/segments'
 export type { LineStyle }
 
 /** A level that is switched on. A tool adds the line, arc or other shape that shows the level. */

@@ -1,6 +1,4 @@
-/**
- * Paints lines, curves and filled bands in the style of a drawing or of one of its levels.
- */
+/** Paints lines, curves and filled bands in the style of a drawing or of one of its levels. */
 import { colorFrom16toRgba } from '../../paint/colours'
 import { crispPen } from '../../paint/crispLines'
 import { distanceToSegment } from '../../paint/geometry'
