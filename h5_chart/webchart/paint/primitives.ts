@@ -80,7 +80,7 @@ function traceRoundBox(ctx: Context, { x, y, w, h, r }: RoundBox, arrowTarget?: 
 }
 
 /** Returns a rectangle from its centre. It is a square by default. */
-function rectAround(x: number, y: number, width: number, height = width): HitRect {
+export function rectAround(x: number, y: number, width: number, height = width): HitRect {
   return { x: x - width / 2, y: y - height / 2, width, height }
 }
 

@@ -4,10 +4,10 @@
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { getPlaceholderColour } from '../paint/colours'
-import { type HitRect, setHitShapes } from '../paint/hit'
-import { canvasFillText, getTextareaSize, type TextStyle } from '../paint/textBox'
+import { setHitShapes } from '../paint/hit'
+import { rectAround } from '../paint/primitives'
+import { canvasFillText, getTextareaSize } from '../paint/textBox'
 import { createTail, traceBox } from '../paint/textBubble'
-import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { paintHandles } from './shared/handles'
 import {
@@ -20,17 +20,13 @@ import {
 } from './shared/textDrawing'
 import { placeFieldOver } from './shared/textEditor'
 
-function boxAround({ x, y }: Point, text: string, style: TextStyle): HitRect {
-  const { clientWidth: width, clientHeight: height } = getTextareaSize(text, style)
-  return { x: x - width / 2, y: y - height / 2, width, height }
-}
-
 const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const [tailTip, boxCentre = tailTip] = drawing.points
   const { value, textColor, borderRadiusList: radii, isEditing } = drawing
   const text = value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
-  const centredBox = boxAround(boxCentre, text, style)
+  const { clientWidth, clientHeight } = getTextareaSize(text, style)
+  const centredBox = rectAround(boxCentre.x, boxCentre.y, clientWidth, clientHeight)
   // During editing, `placeFieldOver` moves the text field into the plot, and returns the corner for the box.
   const corner = isEditing ? placeFieldOver(drawing, panel, centredBox, { isBoxPainted: true }) : centredBox
   const box = { ...centredBox, x: corner.x, y: corner.y }

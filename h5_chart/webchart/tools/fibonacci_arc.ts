@@ -1,6 +1,6 @@
 /** The Fibonacci arcs: half circles around point 1, on the side of point 2. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { isMouseIn, lineTolerance, setHitShapes } from '../paint/hit'
+import { hitTestObject, isMouseIn, lineTolerance, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -29,11 +29,10 @@ function distanceFromCentre(x: number, y: number, { points }: Drawing): number {
 }
 
 function hitTestArcs(x: number, y: number, drawing: Drawing<FibonacciOptions>): boolean {
-  if (isMouseIn(x, y, drawing)) return true
   const distance = distanceFromCentre(x, y, drawing)
-  const isOnArc = arcLevels(drawing).some(({ radius }) => Math.abs(radius - distance) <= lineTolerance)
-  if (isOnArc) drawing.edit_status = 'move'
-  return isOnArc
+  const isOnArc = () => arcLevels(drawing).some(({ radius }) => Math.abs(radius - distance) <= lineTolerance)
+  // `isMouseIn` tests the handles, so the second test needs none.
+  return isMouseIn(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnArc)
 }
 
 export const fibonacci_arc: DrawTool<FibonacciOptions> = {

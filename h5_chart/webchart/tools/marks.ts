@@ -3,10 +3,11 @@ import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { isPointInPolygon } from '../paint/geometry'
 import { hitTestObject, isMouseIn, isNear, keyPointSize, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
-import { _draw_all_inflextion_point, _draw_single_inflection_point } from '../paint/primitives'
+import { _draw_all_inflextion_point } from '../paint/primitives'
 import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { paintHandles } from './shared/handles'
 import { fillBetween, strokeLine } from './shared/strokes'
 
 interface MarkOptions {
@@ -78,11 +79,11 @@ function handleOf(drawing: Drawing): Point {
 
 const arrowMark: DrawTool<MarkOptions> = {
   draw(ctx, drawing) {
-    const [{ x, y, ing }] = drawing.points
+    const [{ x, y }] = drawing.points
     const side = sideOfTip(drawing)
     const outline = arrowCorners.map((corner) => ({ x: x + corner.x, y: y + side * corner.y }))
     fillBetween(ctx, drawing.fillColor, outline)
-    if (ing === 1) _draw_single_inflection_point(ctx, drawing, x, handleOf(drawing).y)
+    paintHandles(ctx, drawing, [handleOf(drawing)])
     // The arrow is 20 px wide and high.
     const top = side === 1 ? y : y - 20
     setHitShapes(drawing, [{ x: x - 10, y: top, width: 21, height: 21 }])
