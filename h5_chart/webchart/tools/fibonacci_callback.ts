@@ -102,7 +102,7 @@ function partBesideLabel([start, end]: HitSegment, label: HitRect, isAtRightEnd:
 }
 
 const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> => ({
-  // Returns how far the lines extend beyond the points: horizontally, then vertically.
+  // How far the lines extend beyond the points.
   bounds: boundsOfLevels((maxLevel, _width, height, { extendLeft, extendRight }: RetracementOptions) => ({
     x: extendLeft || extendRight ? Number.POSITIVE_INFINITY : 0,
     y: maxLevel * height,

@@ -104,7 +104,7 @@ function paintLevel(ctx: Context, drawing: Drawing<ChannelOptions>, level: Chann
 }
 
 export const fibonacci_channel: DrawTool<ChannelOptions> = {
-  // Returns how far the lines extend beyond the points: horizontally, then vertically.
+  // How far the lines extend beyond the points.
   bounds: boundsOfLevels((maxLevel, width, height, { extendLeft, extendRight }: ChannelOptions) =>
     extendLeft || extendRight
       ? { x: Number.POSITIVE_INFINITY, y: Number.POSITIVE_INFINITY }

@@ -77,7 +77,7 @@ function partsOutsideLabel([top, bottom]: HitSegment, label: HitRect): HitSegmen
 }
 
 const createFibonacciTimeTool = (pointCount: 2 | 3): DrawTool<FibonacciTimeOptions> => ({
-  // Returns how far the lines extend beyond the points: horizontally, then vertically.
+  // How far the lines extend beyond the points.
   bounds: boundsOfLevels((maxLevel, width) => ({ x: maxLevel * width, y: Number.POSITIVE_INFINITY })),
   draw(ctx, drawing, panel) {
     const { points } = drawing

@@ -55,7 +55,7 @@ export const form_head_shoulder: DrawTool<AreaOptions> = {
     const hitSegments = polylineSegments(points)
     strokePath(ctx, drawing, points)
     if (shape) {
-      // The neckline has the colour of the line above.
+      // The neckline has the colour that `strokePath` has set.
       const [p1, p2] = shape.neckline
       _draw_dashed([{ p1, p2 }], ctx, drawing)
       fillAreas(ctx, drawing, shape.areas)

@@ -133,7 +133,6 @@ function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelPar
   const { entry, target, stop } = prices
   const points = pointsOf(drawing)
   const barRange = barRangeBetween(points.entry, points.rightEnd, panel)
-  // `newest` is passed separately, so that a new bar, which changes all indices, repeats the simulation.
   const trade = barRange && getSimulatedTrade(drawing, panel, barRange, barRange.newest, entry, target, stop)
   const exitPrice = exitPriceOf(trade, prices, panel)
 
