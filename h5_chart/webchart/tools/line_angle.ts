@@ -10,7 +10,7 @@ import type { _PanelParam, Drawing } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType } from '../vocabulary/enumerations'
 import { primaryColor } from '../vocabulary/primaryColor'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { hasLength, isInfoVisible, type LineOptions, lineTool, paintLine } from './line_oblique'
+import { hasLength, isInfoVisible, type LineOptions, paintLine, trendLineTool } from './line_oblique'
 import { angleBetween } from './shared/statistics'
 
 type Context = CanvasRenderingContext2D
@@ -72,4 +72,4 @@ function paintAngle(ctx: Context, { points: [{ x, y }], lineColor }: Drawing, an
   ctx.fillText(`${angle}°`, x + arcRadius + 10, y)
 }
 
-drawToolModules.register([webChart_ToolType.TREND_ANGLE], { ...lineTool, draw })
+drawToolModules.register([webChart_ToolType.TREND_ANGLE], { ...trendLineTool, draw })

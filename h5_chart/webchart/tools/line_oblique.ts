@@ -82,7 +82,7 @@ const arrowTool: DrawTool<LineOptions> = {
   },
 }
 
-export const lineTool: DrawTool<LineOptions> = {
+export const trendLineTool: DrawTool<LineOptions> = {
   ...arrowTool,
   /** Hit test of the eraser, which also hits the info box. */
   isEraserIn(x, y, drawing) {
@@ -91,5 +91,5 @@ export const lineTool: DrawTool<LineOptions> = {
   },
 }
 
-drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], lineTool)
+drawToolModules.register([T.SLASH, T.RAY, T.INFO_LINE, T.EXTENDED_LINE], trendLineTool)
 drawToolModules.register([T.ARROW], arrowTool)
