@@ -515,8 +515,8 @@ export interface ObjSelAssist {
   end?: number
   /** Identifies the scroll position, the zoom level and the price scale for which the shapes were created. */
   view?: string
-  /** Lines that a chart pattern has painted. Some patterns store one list for each match. */
-  lines?: (PatternLine | PatternLine[])[]
+  /** Lines that a chart pattern has painted. */
+  lines?: PatternLine[]
   /** Borders of the areas that a chart pattern has filled. */
   polygon?: PaintedLine[][]
 }

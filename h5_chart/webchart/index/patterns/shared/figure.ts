@@ -82,12 +82,13 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
-  // `traceLine` needs a path, but the lines for hit tests aren't painted.
+  // `traceLine` needs a path, but these lines are only for hit tests.
   const unpaintedPath = new Path2D()
-  for (const { lines, hitLines = lines } of figures) {
-    // The segments of the painted lines aren't needed.
-    for (const line of lines) traceLine(ctx, line, lineWidth, [])
-    for (const line of hitLines) traceLine(unpaintedPath, line, lineWidth, hitSegments)
+  for (const { lines, hitLines } of figures) {
+    // Most figures have no `hitLines`: then the painted lines can be hit.
+    const paintedSegments = hitLines ? [] : hitSegments
+    for (const line of lines) traceLine(ctx, line, lineWidth, paintedSegments)
+    for (const line of hitLines ?? []) traceLine(unpaintedPath, line, lineWidth, hitSegments)
   }
   ctx.stroke()
   webchart_resetLineStyle(ctx)
@@ -108,7 +109,7 @@ export function hitTestFigures(x: number, y: number, obj: DrawObj): boolean {
   const { lines = [], polygon: polygons = [] } = objSelAssistMap[obj.name] ?? {}
   const isOnLine = (line: PatternLine) => isMouseOnLine(x, y, line.x, line.y, line.x1, line.y1, line.lineWidth)
   const isInArea = (edges: PaintedLine[]) => isPointInPolygon3({ x, y }, edges)
-  const isHit = lines.flat().some(isOnLine) || polygons.some(isInArea)
+  const isHit = lines.some(isOnLine) || polygons.some(isInArea)
   // No part of a pattern can be dragged.
   if (isHit) obj.edit_status = ''
   return isHit
