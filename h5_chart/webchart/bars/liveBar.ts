@@ -5,22 +5,25 @@
 import type { _PanelParam, KLinePoint, TickData, TimeSlot } from '../state/records'
 import { dayOf } from '../time/dates'
 import { DAY } from '../time/lengths'
-import { getPeriodDate } from '../time/periodCodes'
+import { getPeriodDate, type PeriodDate } from '../time/periodCodes'
 import { wallTime } from '../time/zoneOffsets'
 import { getTimeZoneByPanelName } from '../time/zones'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { changeSince } from './barStore'
 
+/** Whether each bar of a period contains several days, like a weekly bar. */
+const hasSeveralDays = ({ type, n }: PeriodDate): boolean =>
+  type > peiodUnitType.day || (type === peiodUnitType.day && n !== 1)
+
 /**
- * Returns the sign with which `lastVol` and `lastTurnOver` of a bar are added to the volume and turnover of a tick,
- * which cover the whole day so far. For periods below one day, these fields contain what was traded on this day before
- * the bar began, and are subtracted (-1). For periods above one day, they contain what was traded on earlier days
- * within the bar, and are added (1). For a single day, they are ignored (0).
+ * Returns the volume or turnover of a bar. Ticks only contain `dayTotal`, the total of their day so far. `lastTotal` is
+ * the bar's `lastVol` or `lastTurnOver`.
  */
-function lastVolSign(period: string): 1 | 0 | -1 {
-  const { type, n } = getPeriodDate(period)
-  if (type < peiodUnitType.day) return -1
-  return type === peiodUnitType.day && n === 1 ? 0 : 1
+function barTotal(dayTotal: number, lastTotal = 0, period: PeriodDate): number {
+  // In a weekly bar, `lastTotal` is the total of the earlier days of the week.
+  if (hasSeveralDays(period)) return dayTotal + lastTotal
+  // In an hourly bar, it is the total of the day before the bar began.
+  return period.type < peiodUnitType.day ? dayTotal - lastTotal : dayTotal
 }
 
 /**
@@ -35,11 +38,11 @@ const finiteOr = (value: number, fallback = 0): number => (Number.isFinite(value
  * Otherwise returns the same bar.
  */
 export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
+  if (!hasSeveralDays(getPeriodDate(period))) return bar
   const { v, lastVol = 0, endDay } = bar
-  const containsWholeDays = lastVolSign(period) === 1
-  // `v - lastVol` is the volume of the last day within the bar.
-  const hasVolumeFallen = tick.v < v - lastVol
-  if (!containsWholeDays || !hasVolumeFallen) return bar
+  const volumeOfLastDay = v - lastVol
+  const hasVolumeFallen = tick.v < volumeOfLastDay
+  if (!hasVolumeFallen) return bar
 
   // A lower volume doesn't always mean a new day: the loaded bar may be newer than the tick. Both
   // then belong to the same day.
@@ -65,11 +68,9 @@ export function updatedBar(
   const isVirtual = bar.type === 0
   const { o, h, l } = isVirtual ? flatPrices(price) : bar
 
-  const sign = lastVolSign(period)
-  const volume = tick.v + sign * (bar.lastVol ?? 0)
-  const turnover = tick.a + sign * (bar.lastTurnOver ?? 0)
-  const v = finiteOr(volume, bar.v)
-  const a = finiteOr(turnover, bar.a)
+  const periodDate = getPeriodDate(period)
+  const v = finiteOr(barTotal(tick.v, bar.lastVol, periodDate), bar.v)
+  const a = finiteOr(barTotal(tick.a, bar.lastTurnOver, periodDate), bar.a)
 
   const newBar: KLinePoint = {
     t: bar.t,
@@ -98,16 +99,10 @@ export function updatedBar(
 /** Returns the bar that a tick opens in the slot after `previousBar`. */
 export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
   const price = tick.c
-  // Totals of the day at the start of the previous bar. `tick.v` and `tick.a` are totals of the day, too.
-  const dayVolumeBefore = previousBar.lastVol ?? 0
-  const dayTurnoverBefore = previousBar.lastTurnOver ?? 0
-  // Only the first tick of a day has a total that equals its own volume. The total never falls within a day. If it has
-  // fallen, the first tick of a new day was missed.
-  const isFirstTickOfDay = tick.v === tick.tickVol || tick.v < dayVolumeBefore
-  const isFirstBarOfDay = getPeriodDate(period).v >= DAY || isFirstTickOfDay
-  // Totals of the day at the start of the new bar.
-  const lastVol = isFirstBarOfDay ? 0 : dayVolumeBefore + previousBar.v
-  const lastTurnOver = isFirstBarOfDay ? 0 : dayTurnoverBefore + (previousBar.a ?? 0)
+  // `tick.v` and `tick.a` are totals of the day so far, from which the earlier bars of the day are subtracted.
+  const isFirstBarOfDay = getPeriodDate(period).v >= DAY || beginsNewDay(tick, previousBar)
+  const lastVol = isFirstBarOfDay ? 0 : (previousBar.lastVol ?? 0) + previousBar.v
+  const lastTurnOver = isFirstBarOfDay ? 0 : (previousBar.lastTurnOver ?? 0) + (previousBar.a ?? 0)
 
   const newBar: KLinePoint = {
     t: slot.s,
@@ -123,6 +118,14 @@ export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: Tic
   }
   if (tick.type === 0) newBar.type = 0
   return newBar
+}
+
+/** Whether a tick after `previousBar` belongs to a new day. `tick.v` is the total volume of its day so far. */
+function beginsNewDay(tick: TickData, previousBar: KLinePoint): boolean {
+  const isFirstTickOfDay = tick.v === tick.tickVol
+  // The total never falls within a day. `lastVol` is the total at the start of the previous bar.
+  const hasTotalFallen = tick.v < (previousBar.lastVol ?? 0)
+  return isFirstTickOfDay || hasTotalFallen
 }
 
 /** Returns the bar of a tick in the Tick period, where every tick is a bar. */

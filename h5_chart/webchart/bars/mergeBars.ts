@@ -10,20 +10,19 @@ import { findBarIndexByTime } from './barStore'
  * dropped, but a bar of a newer batch replaces the existing one. With `keepAll`, both bars are kept, as for ticks.
  */
 export function mergeBars(bars: KLinePoint[], batch: readonly KLinePoint[], isOlder: boolean, keepAll: boolean): void {
+  // Both lists are sorted from new to old.
   const added = sortBars(batch, keepAll)
   const newestTime = added[0].t
   const oldestTime = added[added.length - 1].t
-  // Both lists are sorted from new to old. The bars from `begin` to `end` (exclusive) overlap the batch in time.
-  const begin = findBarIndexByTime(bars, newestTime)
-  const end = findBarIndexByTime(bars, oldestTime - 1)
-  const overlapped = bars.splice(begin, end - begin)
-  if (overlapped.length === 0) {
-    insertBars(bars, begin, added)
-    return
-  }
+  // The first bar that isn't newer than the batch. The batch is inserted here.
+  const index = findBarIndexByTime(bars, newestTime)
+  let overlapCount = 0
+  while (bars[index + overlapCount]?.t >= oldestTime) overlapCount++
+
+  const overlapped = bars.splice(index, overlapCount)
   // Of two bars that begin at the same time, `sortBars` keeps the first.
   const merged = isOlder ? [...overlapped, ...added] : [...added, ...overlapped]
-  insertBars(bars, begin, sortBars(merged, keepAll))
+  insertBars(bars, index, sortBars(merged, keepAll))
 }
 
 /**

@@ -44,23 +44,33 @@ export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar:
   const bars = webChart_GetSuperpositionPoints(panel.name, symbolId)
   if (bars.length === 0) return
   const [newestBar, previousBar] = bars
-  const price = liveBar.c
-
-  const containsLiveBar = ({ s, e }: TimeSlot): boolean => s <= liveBar.t && liveBar.t < e
-  const currentSlot = getTimestampInPanel(0, panel)
-  const isInCurrentSlot = containsLiveBar(currentSlot)
   // Index 0 is the slot of the chart's newest bar, -1 the next slot.
-  const slot = isInCurrentSlot ? currentSlot : getTimestampInPanel(-1, panel)
-  if (!containsLiveBar(slot)) return
+  const currentSlot = getTimestampInPanel(0, panel)
+  const nextSlot = getTimestampInPanel(-1, panel)
 
-  // The chart's own symbol may already have a bar in this slot while the overlaid symbol has none.
-  const isNewBar = !isInCurrentSlot || newestBar.te <= slot.s
-  const times = { t: slot.s, te: slot.e }
-  if (isNewBar) {
-    bars.unshift({ ...liveBar, ...times, ...flatPrices(price), ...changeSince(newestBar.c, price) })
-    return
+  if (isInSlot(liveBar, currentSlot)) {
+    // The chart's own symbol may have opened this slot while the overlaid symbol has no bar in it yet.
+    const hasBar = !(newestBar.te <= currentSlot.s)
+    if (hasBar) bars[0] = updatedBar(newestBar, previousBar, liveBar, currentSlot)
+    else bars.unshift(firstBarInSlot(newestBar, liveBar, currentSlot))
+  } else if (isInSlot(liveBar, nextSlot)) {
+    bars.unshift(firstBarInSlot(newestBar, liveBar, nextSlot))
   }
-  const { o, h, l } = newestBar
+}
+
+const isInSlot = ({ t }: KLinePoint, { s, e }: TimeSlot): boolean => s <= t && t < e
+
+function firstBarInSlot(previousBar: KLinePoint, liveBar: KLinePoint, { s, e }: TimeSlot): KLinePoint {
+  const price = liveBar.c
+  return { ...liveBar, t: s, te: e, ...flatPrices(price), ...changeSince(previousBar.c, price) }
+}
+
+function updatedBar(
+  { o, h, l }: KLinePoint,
+  previousBar: KLinePoint | undefined,
+  { c: price, v, a }: KLinePoint,
+  { s, e }: TimeSlot,
+): KLinePoint {
   const prices = { o, h: Math.max(h, price), l: Math.min(l, price), c: price }
-  bars[0] = { ...times, ...prices, v: liveBar.v, a: liveBar.a, ...changeSince(previousBar?.c, price) }
+  return { t: s, te: e, ...prices, v, a, ...changeSince(previousBar?.c, price) }
 }

@@ -127,49 +127,56 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
     addTickAsBar(panel, bars, tick, originTick)
     return
   }
-  const newestBar = bars[0]
-  let forwardedTick = originTick
-  if (tick.t >= getBarEndTime(newestBar, panel)) {
-    const hasSkippedSlots = removePassedSlots(panel, newestBar, tick.t)
-    if (hasSkippedSlots) forwardedTick = undefined
-  }
-
-  // Computed again, because `removePassedSlots` may have changed the next slot. A bar without a duration lasts until
-  // the end of that slot, so `isInSlot` is then the only condition below that can be true.
-  const barEndTime = getBarEndTime(newestBar, panel)
-  // The first slot is that of the newest bar.
-  const nextSlot = panel.x_stand_array[1]
-  // The three ranges follow each other without overlapping. A tick before the newest bar is in none and is ignored.
-  const isInSlot = isBetween(tick.t, newestBar.t, barEndTime)
-  const isInBreak = nextSlot && isBetween(tick.t, barEndTime, nextSlot.s)
-  const isInNextSlot = nextSlot && isBetween(tick.t, Math.max(barEndTime, nextSlot.s), nextSlot.e)
-  if (isInSlot || isInBreak) {
-    const bar = carryOverVolume(tick, newestBar, panel)
-    bars[0] = updatedBar(bar, bars[1], tick, panel.period, isInSlot)
-    const point = { ...tick, t: newestBar.t }
-    updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { point, originTick: forwardedTick })
-  } else if (isInNextSlot && panel._load_one_line_time_s !== newestBar.t) {
-    // `_load_one_line_time_s` prevents a second bar after the same one.
-    panel._load_one_line_time_s = newestBar.t
-    requestClosedBar(panel, newestBar, tick)
-    addBar(panel, bars, createNextBar(newestBar, nextSlot, tick, panel.period))
-    startNextSlot(panel)
-    updateAfterNewBar(panel, { point: { ...tick, t: nextSlot.s }, originTick: forwardedTick })
-  }
+  const hasSkippedSlots = skipPassedSlots(panel, bars[0], tick.t)
+  const forwardedTick = hasSkippedSlots ? undefined : originTick
+  const place = placeOf(tick.t, bars[0], panel)
+  if (place === 'nextSlot') openNextBar(panel, bars, tick, forwardedTick)
+  else if (place) updateNewestBar(panel, bars, tick, place === 'bar', forwardedTick)
 }
 
-function addBar(panel: _PanelParam, bars: KLinePoint[], bar: KLinePoint): void {
-  bars.unshift(bar)
+/**
+ * Returns where a time lies: in the newest bar, in the next slot, or in the break between them. Returns undefined for
+ * any other time.
+ */
+function placeOf(time: number, newestBar: KLinePoint, panel: _PanelParam): 'bar' | 'break' | 'nextSlot' | undefined {
+  // The first slot is that of the newest bar.
+  const nextSlot = panel.x_stand_array[1]
+  if (time < newestBar.t) return undefined
+  if (time < getBarEndTime(newestBar, panel)) return 'bar'
+  if (time < nextSlot?.s) return 'break'
+  return time < nextSlot?.e ? 'nextSlot' : undefined
+}
+
+function updateNewestBar(
+  panel: _PanelParam,
+  bars: KLinePoint[],
+  tick: TickData,
+  isTickInSlot: boolean,
+  originTick?: readonly unknown[],
+): void {
+  const bar = carryOverVolume(tick, bars[0], panel)
+  bars[0] = updatedBar(bar, bars[1], tick, panel.period, isTickInSlot)
+  updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { point: { ...tick, t: bar.t }, originTick })
+}
+
+/** Adds a bar in the slot after the newest bar. */
+function openNextBar(panel: _PanelParam, bars: KLinePoint[], tick: TickData, originTick?: readonly unknown[]): void {
+  const closedBar = bars[0]
+  const slot = panel.x_stand_array[1]
+  // Never opens a second bar after the same one.
+  if (panel._load_one_line_time_s === closedBar.t) return
+  panel._load_one_line_time_s = closedBar.t
+  requestClosedBar(panel, closedBar, tick)
+  bars.unshift(createNextBar(closedBar, slot, tick, panel.period))
   panel.new_data_count++
+  startNextSlot(panel)
+  updateAfterNewBar(panel, { point: { ...tick, t: slot.s }, originTick })
 }
 
 function startNextSlot(panel: _PanelParam): void {
   panel.x_stand_array.shift()
   tryNeedMoreFutureTradingTimeInXAaxis(panel)
 }
-
-/** Whether a time is in a range that includes `start`, but not `end`. */
-const isBetween = (time: number, start: number, end: number): boolean => start <= time && time < end
 
 /**
  * Returns the end of the newest bar. If the bar's start and end are equal, returns the end of the next slot. The page
@@ -178,17 +185,16 @@ const isBetween = (time: number, start: number, end: number): boolean => start <
 const getBarEndTime = (newestBar: KLinePoint, panel: _PanelParam): number =>
   newestBar.te > newestBar.t ? newestBar.te : (panel.x_stand_array[1]?.e ?? newestBar.te)
 
-/** Removes the time slots that ended without a tick, so that they get no bars. Returns whether there were any. */
-function removePassedSlots(panel: _PanelParam, newestBar: KLinePoint, tickTime: number): boolean {
+/** Skips the time slots that ended without a tick, so that they get no bars. Returns whether there were any. */
+function skipPassedSlots(panel: _PanelParam, newestBar: KLinePoint, tickTime: number): boolean {
   const slots = panel.x_stand_array
-  // The first slot is that of the newest bar.
-  let passedCount = 0
-  while (passedCount + 1 < slots.length && slots[passedCount + 1].e <= tickTime) passedCount++
-  if (passedCount === 0) return false
-  // The last passed slot becomes the first one, because the next bar opens in the second slot.
-  panel._load_one_line_time_s = slots[passedCount].s
+  const isBarOver = tickTime >= getBarEndTime(newestBar, panel)
+  // The next bar opens in the second slot, so this one must not have ended.
+  const hasPassedSlots = isBarOver && slots[1]?.e <= tickTime
+  if (!hasPassedSlots) return false
+  while (slots[1]?.e <= tickTime) slots.shift()
+  panel._load_one_line_time_s = slots[0].s
   panel.idx0_timestamp = newestBar.t
-  slots.splice(0, passedCount)
   if (slots.length < minSlots) reCreatedFutureTradingByTickTime(panel, tickTime)
   return true
 }
@@ -197,9 +203,11 @@ function addTickAsBar(panel: _PanelParam, bars: KLinePoint[], tick: TickData, or
   // The loaded bars already include all ticks up to `endDay`.
   const { t: newestTime, endDay = 0 } = bars[0]
   if (tick.t <= newestTime || tick.t < endDay) return
-  addBar(panel, bars, barOfTick(tick))
-  // Prepared slots are a second apart, so several ticks can share one.
-  if (tick.t > panel.x_stand_array[0]?.s) startNextSlot(panel)
+  bars.unshift(barOfTick(tick))
+  panel.new_data_count++
+  // Prepared slots are a second apart, so the tick may share the slot of the newest bar.
+  const newestSlot = panel.x_stand_array[0]
+  if (tick.t > newestSlot?.s) startNextSlot(panel)
   updateAfterNewBar(panel, { point: tick, originTick })
 }
 

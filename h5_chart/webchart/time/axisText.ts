@@ -6,7 +6,7 @@ import { webchart_timeFormat_type } from '../vocabulary/timeTexts'
 import { parseTimeByTimeZone } from './calendar'
 import { DAY, HOUR } from './lengths'
 import { getPeriodDate } from './periodCodes'
-import { webchart_timeFormat_by_lang } from './timeTexts'
+import { formatDate } from './timeTexts'
 import { getTimeZoneByPanelName, getTimezoneType } from './zones'
 
 type DateParts = ReturnType<typeof parseTimeByTimeZone>
@@ -31,10 +31,10 @@ const axisRules: readonly {
 ]
 
 /**
- * The day, week, month or year of the previous label (see `calendarKeyOf`). One variable is enough, because only one
- * axis is labelled at a time.
+ * The day, week, month or year of the last formatted label (see `calendarKeyOf`). One variable is enough, because only
+ * one axis is labelled at a time.
  */
-let previousKey = ''
+let lastLabelKey = ''
 
 interface AxisTime {
   time: number
@@ -57,10 +57,10 @@ export function axisX_time_text_format(label: AxisTime): string {
   // One rule always matches, because the last one has no maximum.
   const rule = axisRules.find(({ maxLength }) => periodMs <= maxLength) ?? axisRules[0]
   const key = rule.calendarKeyOf(date)
-  // The axis is labelled from left to right, so the previous call was for the label on the left.
-  const isShort = labelIndex > 0 && key === previousKey
-  previousKey = key
-  return formatDateParts(date, isShort ? rule.shortFormat : rule.longFormat)
+  // Labels are formatted from left to right, so the last call has stored the key of the label on the left.
+  const keyOnLeft = labelIndex > 0 ? lastLabelKey : undefined
+  lastLabelKey = key
+  return formatDateParts(date, key === keyOnLeft ? rule.shortFormat : rule.longFormat)
 }
 
 function tipFormatOf(unit: number): number {
@@ -94,8 +94,8 @@ export function barTimeText(time: number, panel: _PanelParam): string {
   return formatDateParts(date, unit < peiodUnitType.day ? YYYY_MM_DD_HH_MM : YYYY_MM_DD)
 }
 
-function formatDateParts(date: DateParts, format: number, showWeek = false): string {
+function formatDateParts(date: DateParts, format: number, showsWeekday = false): string {
   const { year, month, day, hours, minutes, seconds, dayOfWeek } = date
-  const parts = { y: year, m: month, d: day, h: hours, mu: minutes, s: seconds, w: dayOfWeek }
-  return webchart_timeFormat_by_lang(parts, format, { showWeek })
+  const parts = { y: year, m: month, d: day, h: hours, mu: minutes, s: seconds }
+  return formatDate(parts, format, showsWeekday ? dayOfWeek : undefined)
 }

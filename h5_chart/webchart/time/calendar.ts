@@ -47,10 +47,13 @@ const intervals: Readonly<Record<CalendarInterval, IntervalSteps>> = {
 type IntervalRange = { start: number; end: number }
 
 /**
- * Returns all intervals from the one that contains `start` to the one that contains `end`, as wall times. Each interval
- * ends where the next begins.
+ * Returns all intervals from the one that contains `start` to the one that contains `end`. All times are wall times.
+ * Each interval ends where the next begins.
  */
-function intervalsBetween(start: number, end: number, { startOf, nextStart }: IntervalSteps): IntervalRange[] {
+function intervalsBetween(start: number, end: number, interval: CalendarInterval): IntervalRange[] {
+  const steps = intervals[interval]
+  if (!steps) throw new Error('Invalid interval provided. Please use "day", "week", "month", "quarter", or "year".')
+  const { startOf, nextStart } = steps
   const ranges: IntervalRange[] = []
   for (let intervalStart = startOf(start); intervalStart <= end; intervalStart = nextStart(intervalStart)) {
     ranges.push({ start: intervalStart, end: nextStart(intervalStart) })
@@ -58,15 +61,12 @@ function intervalsBetween(start: number, end: number, { startOf, nextStart }: In
   return ranges
 }
 
-function requireSteps(start: number, end: number, interval: CalendarInterval): IntervalSteps {
+function requireValidRange(start: number, end: number): void {
   if (!Number.isFinite(start) || !Number.isFinite(end) || start > end) {
     throw new Error(
       'Invalid timestamps provided. Please ensure the timestamps are valid and startTimestamp <= endTimestamp.',
     )
   }
-  const steps = intervals[interval]
-  if (!steps) throw new Error('Invalid interval provided. Please use "day", "week", "month", "quarter", or "year".')
-  return steps
 }
 
 /** Returns the intervals between two times in the calendar of `zone`. Each interval ends where the next begins. */
@@ -76,8 +76,8 @@ export function getTimeRangesBetween(
   end: number,
   interval: CalendarInterval = 'day',
 ): IntervalRange[] {
-  const steps = requireSteps(start, end, interval)
-  const wallRanges = intervalsBetween(wallTime(zone, start), wallTime(zone, end), steps)
+  requireValidRange(start, end)
+  const wallRanges = intervalsBetween(wallTime(zone, start), wallTime(zone, end), interval)
   return wallRanges.map((range) => ({ start: instantOf(zone, range.start), end: instantOf(zone, range.end) }))
 }
 
@@ -92,37 +92,39 @@ export function getRangesWithDST(
   summerTable: SummerWinterTable,
   interval: CalendarInterval,
 ): IntervalRange[] {
-  const steps = requireSteps(start, end, interval)
-  return intervalsBetween(start, end, steps).map((range) => {
+  requireValidRange(start, end)
+  return intervalsBetween(start, end, interval).map(({ start: wallStart, end: wallEnd }) => {
     // `getFullYear` uses the device's time zone. The year is the same in all zones, except near New Year.
-    const summerRanges = summerTable[new Date(range.start).getFullYear()]?.summer ?? []
-    const isSummer = summerRanges.some(([begin, finish]) => begin <= range.start && range.start < finish)
-    // Wall times minus the offset from UTC are instants.
-    const offset = isSummer ? 3 * HOUR : 2 * HOUR
-    const lastMs = range.end - 1
-    return { start: range.start - offset, end: lastMs - offset }
+    const summerRanges = summerTable[new Date(wallStart).getFullYear()]?.summer ?? []
+    // The table contains instants. Wall times are exact enough here, because clocks never change near midnight.
+    const isSummer = summerRanges.some(([begin, finish]) => begin <= wallStart && wallStart < finish)
+    const utcOffset = isSummer ? 3 * HOUR : 2 * HOUR
+    return { start: wallStart - utcOffset, end: wallEnd - utcOffset - 1 }
   })
 }
 
 /** Returns the intervals between two times in the server's time zone. Each interval ends where the next begins. */
 export function getServerTimeRanges(start: number, end: number, clock: ServerClock, interval: CalendarInterval) {
-  const steps = requireSteps(start, end, interval)
-  const toInstant = (midnight: number) => {
-    // The summer time table lists each clock change two days early, on a trading day. The midnight at the end of that
-    // day is in winter time, so the smaller of the offsets at its start and at its end applies.
-    const firstMidnight = clock.sumer_winter_time[yearOf(midnight)] ? midnight - DAY : midnight
-    // Summer time never begins or ends near midnight, so `serverOffsetHours` may be called with a wall
-    // time instead of an instant.
-    const offsetHours = Math.min(serverOffsetHours(firstMidnight, clock), serverOffsetHours(midnight, clock))
-    return midnight - offsetHours * HOUR
-  }
-  // Wall times of the server. The range is an hour longer on both sides, because a time near midnight may belong to the
-  // previous or the next day. The filter below removes intervals that don't overlap the given times.
-  const first = start + (serverOffsetHours(start, clock) - 1) * HOUR
-  const last = end + (serverOffsetHours(end, clock) + 1) * HOUR
-  return intervalsBetween(first, last, steps)
+  requireValidRange(start, end)
+  // The search begins an hour early and ends an hour late, because the offset at the midnights can differ by an hour
+  // from the offset at `start` and `end`. The filter removes intervals that were found needlessly.
+  const wallStart = start + (serverOffsetHours(start, clock) - 1) * HOUR
+  const wallEnd = end + (serverOffsetHours(end, clock) + 1) * HOUR
+  const toInstant = (midnight: number) => midnight - midnightOffsetHours(midnight, clock) * HOUR
+  return intervalsBetween(wallStart, wallEnd, interval)
     .map((range) => ({ start: toInstant(range.start), end: toInstant(range.end) }))
     .filter((range) => range.end > start && range.start <= end)
+}
+
+/** Returns the server's offset from UTC at a midnight on the server, which is given as a wall time. */
+function midnightOffsetHours(midnight: number, clock: ServerClock): number {
+  // Clocks never change near midnight, so the wall time is exact enough here.
+  const offsetHours = serverOffsetHours(midnight, clock)
+  const isYearInTable = Boolean(clock.sumer_winter_time[yearOf(midnight)])
+  if (!isYearInTable) return offsetHours
+  // The table lists a clock change on the Friday before, for example on 8 instead of 10 March 2024. The midnight after
+  // this Friday must not come before the last hour of trading. The smaller offset gives the later midnight.
+  return Math.min(offsetHours, serverOffsetHours(midnight - DAY, clock))
 }
 
 /**

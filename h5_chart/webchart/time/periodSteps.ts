@@ -17,13 +17,11 @@ export function addPeriods(time: number, count: number, { u: unit, n, luxonType 
   return time + unitCount * unitMs[luxonType]
 }
 
-/**
- * Returns the start of the second, minute, hour, day or month that contains `time`. For periods of weeks, this
- * is the start of the day.
- */
+/** Returns the start of the second, minute, hour, day or month that contains `time`. */
 export function startOfUnit(time: number, { luxonType }: PeriodDate, zone?: string): number {
   const wallMs = wallTime(zone, time)
   if (luxonType === 'month') return instantOf(zone, startOfMonth(absoluteMonthOf(wallMs)))
+  // Periods of days and of weeks.
   if (luxonType === 'day') return instantOf(zone, dayOf(wallMs) * DAY)
   return time - (wallMs % unitMs[luxonType])
 }

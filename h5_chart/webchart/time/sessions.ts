@@ -94,7 +94,7 @@ export function _conversionTradingSession(panel: _PanelParam): void {
     for (const session of sessions) {
       const open = shiftTime(session.open, shiftMinutes)
       const close = shiftTime(session.close, shiftMinutes)
-      // If two time zones are far apart, a session can move by two days. Such sessions are omitted.
+      // Between zones that are far apart, a session can move by two days. Hosts expect that it's missing then.
       if (Math.abs(open.days) > 1 || Math.abs(close.days) > 1) continue
       if (open.days === close.days) {
         sessionsAfter(open.days).push({ open: open.hhmm, close: close.hhmm })
@@ -126,9 +126,8 @@ export function webChartChangeUtc(panelName: string, offsetHours: number): void 
  * Stores trading hours that cross midnight. Shifts them to a virtual time zone, in which each trading
  * day is one calendar day. This zone may have an offset that no real zone has.
  *
- * `trade` contains the sessions of each trading day, split at midnight. With `diff`, a trading day begins on the
- * evening before its date: 2100 to 2400 and 0 to 1500 become 0 to 300 and 300 to 1800. Otherwise, it ends after the
- * midnight at the end of its date: 900 to 2400 and 0 to 200 become 700 to 2200 and 2200 to 2400.
+ * `trade` contains the sessions of each trading day, split at midnight. With `diff`, trading days begin on the evening
+ * before their date. Otherwise, they end after the midnight at the end of their date.
  */
 export function webchartSetOriginTradingHourByTL(hours: {
   panelName: string
@@ -138,16 +137,20 @@ export function webchartSetOriginTradingHourByTL(hours: {
   const panel = webChart_GetPanelParamByName(hours.panelName)
   const tradingDays = hours.trade.filter((sessions) => sessions.length > 0)
   if (!panel || tradingDays.length === 0) return
-  // Positive if the sessions move to a later time of day.
-  const shiftMinutes = hours.diff ? minutesBeforeMidnight(tradingDays) : -minutesAfterMidnight(tradingDays)
-  const moveSession = ({ open, close }: SessionHours): SessionHours => ({
-    open: shiftTime(open, shiftMinutes).hhmm,
-    // A close at midnight is 2400 of the ending day, not 0 of the next day.
-    close: shiftTime(close, shiftMinutes).hhmm || 2400,
-  })
+  let shiftMinutes: number
+  // Moves 2100–2400 and 0–1500 later, to 0–300 and 300–1800.
+  if (hours.diff) shiftMinutes = minutesBeforeMidnight(tradingDays)
+  // Moves 900–2400 and 0–200 earlier, to 700–2200 and 2200–2400.
+  else shiftMinutes = -minutesAfterMidnight(tradingDays)
 
   const session = panel.trading_session
-  session.origin_trading_hour = hours.trade.map((sessions) => sessions.map(moveSession))
+  session.origin_trading_hour = hours.trade.map((sessions) =>
+    sessions.map(({ open, close }) => ({
+      open: shiftTime(open, shiftMinutes).hhmm,
+      // A close at midnight is 2400 of the ending day, not 0 of the next day.
+      close: shiftTime(close, shiftMinutes).hhmm || 2400,
+    })),
+  )
   session.trading_across_status = true
   session.zoneDiff = shiftMinutes / 60
 }

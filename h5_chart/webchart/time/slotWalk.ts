@@ -45,20 +45,24 @@ export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks:
   const firstStart = lastBar.te - (lastBar.te % precision)
   const firstDay = dayOf(wallTime(zone, lastBar.te))
   for (let day = firstDay; day < firstDay + maxIntradayDays; day++) {
-    const intervals = tradingIntervals(request, day, firstStart)
-    // A slot contains time from only one group.
-    const intervalGroups = spansBreaks ? [intervals] : intervals.map((interval) => [interval])
-    for (const group of intervalGroups) {
-      for (const slot of groupUnits(group, unitMs, unitsPerSlot)) {
-        slots.push(slot)
-        if (slots.length === slotCount) return slots
-      }
+    const sessions = tradingIntervals(request, day, firstStart)
+    for (const slot of slotsOfDay(sessions, unitMs, unitsPerSlot, spansBreaks)) {
+      slots.push(slot)
+      if (slots.length === slotCount) return slots
     }
   }
   return slots
 }
 
-/** Returns the sessions of a day, without the time before `firstStart`. A past session ends before it starts. */
+function* slotsOfDay(sessions: TimeSlot[], unitMs: number, unitsPerSlot: number, spansBreaks: boolean) {
+  if (spansBreaks) yield* groupUnits(sessions, unitMs, unitsPerSlot)
+  else for (const session of sessions) yield* groupUnits([session], unitMs, unitsPerSlot)
+}
+
+/**
+ * Returns the sessions of a day, without the time before `firstStart`. A session before this time gets an end before its
+ * start, and `groupUnits` ignores it.
+ */
 function tradingIntervals({ tradingWeek, toInstant }: SlotRequest, day: number, firstStart: number): TimeSlot[] {
   return sessionsOf(tradingWeek, day).map(({ open, close }) => ({
     s: Math.max(toInstant(wallTimeOn(day, open)), firstStart),
@@ -78,15 +82,17 @@ export function daySlots({ lastBar, zone, toInstant, tradingWeek, unitsPerSlot, 
   let day = dayOf(wallTime(zone, lastBar.te) - SECOND) + 1
   // The day is NaN in a time zone that the browser doesn't know.
   while (slots.length < slotCount && !Number.isNaN(day)) {
-    const nextYearStart = dayOf(startOfYear(yearOf(day * DAY) + 1))
-    const remainingDays = tradingDays(tradingWeek, day, nextYearStart)
+    const newYearsDay = firstDayOfNextYear(day)
+    const remainingDays = tradingDays(tradingWeek, day, newYearsDay)
     for (const { first, last } of groupEnds(remainingDays, unitsPerSlot)) {
       slots.push({ s: toInstant(firstOpening(tradingWeek, first)), e: toInstant(lastClose(tradingWeek, last)) })
     }
-    day = nextYearStart
+    day = newYearsDay
   }
   return slots
 }
+
+const firstDayOfNextYear = (day: number): number => dayOf(startOfYear(yearOf(day * DAY) + 1))
 
 /** Returns the days from `firstDay` to `endDay` (exclusive) on which the symbol is traded. */
 export function tradingDays(tradingWeek: TradingWeek, firstDay: number, endDay: number): number[] {
@@ -146,19 +152,18 @@ function nextWeekSlot(slotStart: number, slotWeeks: number): number {
  */
 export function monthSlots({ lastBar, zone, toInstant, unitsPerSlot: slotMonths, slotCount }: SlotRequest): TimeSlot[] {
   const lastStart = wallTime(zone, lastBar.t)
-  // In a time zone west of the exchange, the exchange's month starts on the last day of the previous month.
+  // Almost a day later, because a bar of February starts on 31 January in a zone west of the exchange.
   const lastMonth = absoluteMonthOf(lastStart + DAY - 1)
-  // Negative in such a time zone, where the slot starts before the calendar month.
-  const timeInDay = (lastStart - startOfMonth(lastMonth)) % DAY
+  // 8 hours for a bar that starts on 1 February at 08:00, and -4 hours for 31 January at 20:00.
+  const startOffset = (lastStart - startOfMonth(lastMonth)) % DAY
+  // Slots that start before the calendar month also end before its end.
+  const endOffset = Math.min(startOffset, 0)
   const slots: TimeSlot[] = []
   let month = nextMonthSlot(lastMonth, slotMonths)
   while (slots.length < slotCount) {
     const nextMonth = nextMonthSlot(month, slotMonths)
-    slots.push({
-      s: toInstant(startOfMonth(month) + timeInDay),
-      // If slots start before the calendar month, they also end before its end.
-      e: toInstant(startOfMonth(nextMonth) + Math.min(timeInDay, 0) - 1),
-    })
+    const lastMs = startOfMonth(nextMonth) + endOffset - 1
+    slots.push({ s: toInstant(startOfMonth(month) + startOffset), e: toInstant(lastMs) })
     month = nextMonth
   }
   return slots
@@ -166,6 +171,7 @@ export function monthSlots({ lastBar, zone, toInstant, unitsPerSlot: slotMonths,
 
 /** Returns the first month of the next slot: `slotMonths` months later, or January of the next year. */
 function nextMonthSlot(month: number, slotMonths: number): number {
+  // Months are counted over all years, and each January is a multiple of 12.
   const nextJanuary = month - (month % 12) + 12
   return Math.min(month + slotMonths, nextJanuary)
 }

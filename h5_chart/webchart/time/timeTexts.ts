@@ -21,16 +21,24 @@ interface TimeFormatDate {
 
 const { YYYY, HH_MM, YYYY_MM_DD_HH_MM_SS } = webchart_timeFormat_type
 
-/** Formats a date. `formatType` is a code of `webchart_timeFormat_type`. With `YYYY`, returns the year unchanged. */
-export function webchart_timeFormat_by_lang<Year extends DatePart>(
-  date: TimeFormatDate & { y: Year },
+/**
+ * Formats a date. `formatType` is a code of `webchart_timeFormat_type`. With `YYYY`, returns the year unchanged. `w` is
+ * the weekday if `date` has none.
+ */
+export function webchart_timeFormat_by_lang(
+  date: TimeFormatDate,
   formatType: number,
-  { showWeek = false, w: weekday }: { showWeek?: boolean; w?: number } = {},
-): Year | string {
+  { showWeek = false, w }: { showWeek?: boolean; w?: number } = {},
+): DatePart {
   if (formatType === YYYY) return date.y
+  return formatDate(date, formatType, showWeek ? (date.w ?? w) : undefined)
+}
+
+/** Formats a date, with the weekday if one is given. */
+export function formatDate(date: TimeFormatDate, formatType: number, weekday?: number): string {
   const language = engine.webchart_current_lang
   const monthNames = webchart_lang_12_MonthMap[language] ?? webchart_lang_12_MonthMap.en
-  const weekdayText = showWeek ? weekdayName(date.w ?? weekday) : undefined
+  const weekdayText = weekdayName(weekday)
   const texts: Record<string, unknown> = {
     Y: date.y,
     Mon: monthNames[Number(date.m)],
@@ -51,10 +59,11 @@ function choosePattern(formatType: number, language: string, showsWeekday: boole
   if (formatType === HH_MM) return 'hh:mm'
   const patterns = timePatterns[language] ?? timePatterns.en
   const pattern = patterns[formatType]
-  if (pattern && showsWeekday) return pattern
-  const patternWithWeekday = pattern ?? patterns[YYYY_MM_DD_HH_MM_SS]
-  return patternWithWeekday.replace(/W | W/, '')
+  if (!pattern) return withoutWeekday(patterns[YYYY_MM_DD_HH_MM_SS])
+  return showsWeekday ? pattern : withoutWeekday(pattern)
 }
+
+const withoutWeekday = (pattern: string): string => pattern.replace(/W | W/, '')
 
 const padToTwoDigits = (part: DatePart | undefined) => (Number(part) < 10 ? twoDigits(Number(part)) : part)
 

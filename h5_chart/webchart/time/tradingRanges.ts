@@ -5,7 +5,7 @@
 import type { _PanelParam, TimeSlot, TradingWeek } from '../state/records'
 import { type PeriodUnit, peiodUnitType, specialTimezone } from '../vocabulary/enumerations'
 import { dayOf, startOfMonth, startOfWeek, startOfYear, weekdayOf, yearOf } from './dates'
-import { DAY, HOUR, MINUTE, SECOND, WEEK } from './lengths'
+import { DAY, HOUR, MINUTE, SECOND } from './lengths'
 import { getPeriodDate, type PeriodDate } from './periodCodes'
 import { timeToMinutes } from './sessions'
 import { groupEnds, groupUnits } from './slotGroups'
@@ -54,14 +54,16 @@ function winterTimeConverter({ trading_session: { utc } }: _PanelParam): TimeCon
 
 function summerTimeConverter(panel: _PanelParam): TimeConverter {
   const { dst, timezone } = panel.trading_session
-  const winterInstant = winterTimeConverter(panel)
-  if (!dst || !timezone) return winterInstant
-  // Browsers know the summer time of all zones except the server's own one.
-  if (timezone !== specialTimezone) return (day, timeOfDay = 0) => instantOf(timezone, day * DAY + timeOfDay)
-  return (day, timeOfDay) => {
-    const summerHours = getVelmarshTimezoneOffset(winterInstant(day), panel)
-    return winterInstant(day, timeOfDay) - summerHours * HOUR
+  const toWinterInstant = winterTimeConverter(panel)
+  if (!dst || !timezone) return toWinterInstant
+  if (timezone === specialTimezone) {
+    // Browsers don't know the summer time of the server's own zone.
+    return (day, timeOfDay) => {
+      const summerHours = getVelmarshTimezoneOffset(toWinterInstant(day), panel)
+      return toWinterInstant(day, timeOfDay) - summerHours * HOUR
+    }
   }
+  return (day, timeOfDay = 0) => instantOf(timezone, day * DAY + timeOfDay)
 }
 
 /** The slots to compute: those of `period` from the day `firstDay` to the time `end`. */
@@ -75,7 +77,7 @@ interface SlotsRequest {
 
 /**
  * Returns the slots that overlap the time from `start` to `end`, oldest first. `dayConverter` determines when the slots
- * of daily periods begin and end. Shorter periods always follow summer time, and longer ones never do.
+ * of daily periods begin and end.
  */
 function slotsBetween(
   start: number,
@@ -87,15 +89,15 @@ function slotsBetween(
   const period = getPeriodDate(periodCode)
   if (period.type === peiodUnitType.tick || period.v === 0) return []
   const { ori_array: tradingWeek, utc } = panel.trading_session
-  // Starts one day earlier: `utc` is the same in summer and winter, so the computed day can be one day
-  // ahead of the exchange's date.
+  // One day earlier, because `utc` ignores summer time: the computed day can be one day ahead of the exchange's date.
   const firstDay = dayOf(start + utc * HOUR) - 1
-  const isIntraday = period.type < peiodUnitType.day
-  let toInstant = dayConverter
-  if (isIntraday) toInstant = summerTimeConverter(panel)
-  else if (period.type > peiodUnitType.day) toInstant = winterTimeConverter(panel)
-  const request = { firstDay, end, period, tradingWeek, toInstant }
-  return Array.from(isIntraday ? generateIntradaySlots(request) : generateCalendarSlots(request))
+  const request = { firstDay, end, period, tradingWeek }
+  let slots: Iterable<TimeSlot>
+  // Periods below one day always follow summer time, and those above never do.
+  if (period.type < peiodUnitType.day) slots = intradaySlots({ ...request, toInstant: summerTimeConverter(panel) })
+  else if (period.type === peiodUnitType.day) slots = calendarSlots({ ...request, toInstant: dayConverter })
+  else slots = calendarSlots({ ...request, toInstant: winterTimeConverter(panel) })
+  return Array.from(slots)
     .filter(({ s, e }) => e > s && e > start && s < end)
     .sort((a, b) => a.s - b.s)
 }
@@ -104,15 +106,17 @@ function slotsBetween(
  * Yields slots for periods in seconds, minutes or hours. If trading pauses within a day, a slot continues after the
  * break, but never on the next day.
  */
-function* generateIntradaySlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
+function* intradaySlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
+  // Hours are counted in minutes.
   const unitMs = period.type === peiodUnitType.second ? SECOND : MINUTE
+  const unitsPerSlot = period.v / unitMs
   for (let day = firstDay; day < firstDay + maxDays && toInstant(day) < end; day++) {
     const sessions = tradingWeek[weekdayOf(day)] ?? []
     const intervals = sessions.map(({ open, close }) => ({
       s: toInstant(day, timeToMinutes(open) * MINUTE),
       e: toInstant(day, timeToMinutes(close) * MINUTE),
     }))
-    yield* groupUnits(intervals, unitMs, period.v / unitMs)
+    yield* groupUnits(intervals, unitMs, unitsPerSlot)
   }
 }
 
@@ -120,7 +124,7 @@ function* generateIntradaySlots({ firstDay, end, period, tradingWeek, toInstant 
  * Yields slots of one or more days, weeks or months. Each year begins with a new slot. `firstDay` only selects the first
  * year, so earlier slots of that year are included.
  */
-function* generateCalendarSlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
+function* calendarSlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
   const firstYear = yearOf(firstDay * DAY)
   for (let year = firstYear; year < firstYear + maxYears; year++) {
     const newYearsDay = dayOf(startOfYear(year))
@@ -147,14 +151,13 @@ function unitsOfYear(year: number, type: PeriodUnit, tradingWeek: TradingWeek): 
 const monthStarts = (year: number): number[] =>
   Array.from({ length: 12 }, (_, month) => dayOf(startOfMonth(year * 12 + month)))
 
-/**
- * Returns the first day of each week of a year. The first week lasts until the first Monday after 1 January. A Monday on
- * 31 December doesn't begin a new week.
- */
-function weekStarts(yearStart: number, yearEnd: number): number[] {
-  const starts = [yearStart]
-  const firstMonday = dayOf(startOfWeek(yearStart * DAY) + WEEK)
-  for (let monday = firstMonday; monday < yearEnd - 1; monday += 7) starts.push(monday)
+/** Returns the first day of each week of a year. The first week begins on 1 January, all others on a Monday. */
+function weekStarts(newYearsDay: number, nextNewYearsDay: number): number[] {
+  const starts = [newYearsDay]
+  const firstMonday = dayOf(startOfWeek(newYearsDay * DAY)) + 7
+  const newYearsEve = nextNewYearsDay - 1
+  // A Monday on 31 December doesn't begin a new week.
+  for (let monday = firstMonday; monday < newYearsEve; monday += 7) starts.push(monday)
   return starts
 }
 
@@ -211,8 +214,8 @@ interface CustomKlineRequest {
 }
 
 /**
- * Creates a request for one batch of bars of a custom period before `time`, or after it if `direction` isn't 0. The
- * times in the request are in seconds.
+ * Creates a request for one batch of bars of the panel's period, which is a custom one, before `time`, or after it if
+ * `direction` isn't 0. `period` is the page's record of the same period. The times in the request are in seconds.
  */
 export function getCustomIntervalKlineParams(
   time: number,

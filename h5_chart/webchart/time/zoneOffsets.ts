@@ -74,11 +74,14 @@ export function instantOf(zone: string | undefined, wallMs: number): number {
   const offsetBefore = zoneOffset(zone, wallMs - DAY)
   const offsetAfter = zoneOffset(zone, wallMs + DAY)
   const instantBefore = wallMs - offsetBefore
-  // The offset doesn't change near `wallMs`, or clocks show `wallMs` before it changes.
-  if (offsetBefore === offsetAfter || zoneOffset(zone, instantBefore) === offsetBefore) return instantBefore
-  // Clocks show `wallMs` after the change, or skip it. With the old offset, a skipped time moves forward.
+  if (offsetBefore === offsetAfter) return instantBefore
+  const isShownBeforeChange = zoneOffset(zone, instantBefore) === offsetBefore
+  if (isShownBeforeChange) return instantBefore
   const instantAfter = wallMs - offsetAfter
-  return zoneOffset(zone, instantAfter) === offsetAfter ? instantAfter : instantBefore
+  const isShownAfterChange = zoneOffset(zone, instantAfter) === offsetAfter
+  if (isShownAfterChange) return instantAfter
+  // Clocks skip `wallMs`. The old offset moves it forward by the skipped time.
+  return instantBefore
 }
 
 /** Parses a zone such as "UTC", "UTC-3" or "UTC+05:30". Returns undefined for any other text. */

@@ -100,10 +100,11 @@ const zoneText = (offsetHours: number | undefined) =>
  */
 export function getTimeZoneByPanelName(time: number, panelName: string): string {
   const panel = webChart_GetPanelParamByName(panelName)
-  // The default zone, UTC+08:00.
-  if (!panel) return zoneText(undefined)
+  if (!panel) return 'UTC+08:00'
   const { timezone, trading_across_status, zoneDiff = 0 } = panel.trading_session
+  // Browsers don't know the server's own zone.
   if (timezone === specialTimezone) return zoneText(serverOffsetHours(time, panel.trading_session))
+  // The trading day crosses midnight. In a virtual zone, `zoneDiff` hours ahead of the exchange, it is one calendar day.
   if (trading_across_status) return zoneText(zoneOffset(timezone, time) / HOUR + zoneDiff)
   return timezone || zoneText(panel.cur_utc)
 }
@@ -150,7 +151,8 @@ export function parseUtcTimestampWithOffset(time: number, offset: number) {
 }
 
 /**
- * Returns the date `days` days later and the instant at which it begins. `startOfDay` is the start of the given date.
+ * Returns the date `days` days later and the instant at which it begins. `startOfDay` is the start of the given date, at
+ * a fixed offset from UTC (see `parseUtcTimestampWithOffset`), so every day has 24 hours.
  */
 export function addDaysToDate(year: number, month: number, day: number, startOfDay: number, days: number) {
   const date = new Date(Date.UTC(year, month - 1, day + days))
