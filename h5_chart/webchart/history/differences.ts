@@ -22,13 +22,14 @@ export function _h_filterDifferentValue(
     if (!isCompared || !newFields.has(key)) continue
     const oldText = JSON.stringify(value)
     const newText = JSON.stringify(newFields.get(key))
-    // Skips functions and undefined values, which have no JSON text.
-    if (oldText === newText || oldText === undefined || newText === undefined) continue
+    // Functions and undefined values have no JSON text.
+    if (oldText === undefined || newText === undefined) continue
+    // 5 and "5" differ, so that `to` replaces the text by the number.
+    if (oldText === newText) continue
 
     // Copies of the values, because the records may change later.
-    const oldValue: unknown = JSON.parse(oldText)
     const newValue: unknown = JSON.parse(newText)
-    difference.from[key] = oldValue
+    difference.from[key] = JSON.parse(oldText)
     difference.to[key] = typeof value === 'number' ? toNumberIfNumeric(newValue) : newValue
   }
   return Object.keys(difference.from).length > 0 ? difference : undefined

@@ -140,6 +140,7 @@ class WebChartHistoryGenerator {
   cleanPanel(panelName: string): void {
     console.log('清空数据：', panelName)
     delete this.data[panelName]
+    // Disables the undo and redo buttons.
     this.changePanel(panelName)
   }
 
@@ -153,15 +154,19 @@ class WebChartHistoryGenerator {
    * after the replay, pass only the name of the replay's panel.
    */
   changeToReplay(panelName: string, replayPanelName?: string): void {
-    if (replayPanelName) {
-      this.holdOriginData[replayPanelName] = { originName: panelName, originData: this.data[panelName] }
-      delete this.data[panelName]
-      return
-    }
-    // After the replay, `panelName` is the replay's panel.
-    const liveLog = this.holdOriginData[panelName]
+    if (replayPanelName) this.#setLogAside(panelName, replayPanelName)
+    else this.#restoreLog(panelName)
+  }
+
+  #setLogAside(livePanelName: string, replayPanelName: string): void {
+    this.holdOriginData[replayPanelName] = { originName: livePanelName, originData: this.data[livePanelName] }
+    delete this.data[livePanelName]
+  }
+
+  #restoreLog(replayPanelName: string): void {
+    const liveLog = this.holdOriginData[replayPanelName]
     if (liveLog?.originData) this.data[liveLog.originName] = liveLog.originData
-    delete this.holdOriginData[panelName]
+    delete this.holdOriginData[replayPanelName]
   }
 
   get size(): { b: number; kb: number; mb: number } {

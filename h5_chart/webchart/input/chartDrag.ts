@@ -53,8 +53,8 @@ export class ChartDrag implements Gesture {
    * direction doesn't matter.
    */
   private scrollsChart: boolean | undefined
-  /** The finger position from which movements are measured. It changes when something else has scrolled the chart. */
-  private origin: FingerPosition
+  /** The `clientX` from which the scroll distance is measured. */
+  private originX: number
   /** The last positions of the finger, oldest first. */
   private readonly fingerPositions: FingerPosition[]
 
@@ -62,7 +62,7 @@ export class ChartDrag implements Gesture {
     private readonly panel: _PanelParam,
     private readonly start: FingerPosition,
   ) {
-    this.origin = start
+    this.originX = start.clientX
     this.fingerPositions = [start]
   }
 
@@ -71,15 +71,13 @@ export class ChartDrag implements Gesture {
     const { panel, fingerPositions } = this
     redrawWhileMoving()
     if (engine.customXOffset) {
-      // Something else has scrolled the chart since the last movement, so measure from the finger's last position.
+      // Other code has scrolled the chart. The drag continues from there, as if the finger had come down just now.
       engine.customXOffset = false
-      const lastPosition = fingerPositions[fingerPositions.length - 1]
-      this.origin = { ...this.origin, clientX: lastPosition.clientX }
+      this.originX = fingerPositions[fingerPositions.length - 1].clientX
     }
     fingerPositions.push(touch)
     if (fingerPositions.length > maxPositions) fingerPositions.shift()
-    // Scrolls to where the chart was at `origin`, plus this distance.
-    webChart_ChangePanelDisplayArea(panel, touch.clientX - this.origin.clientX, touch.clientY - this.origin.clientY)
+    webChart_ChangePanelDisplayArea(panel, touch.clientX - this.originX, touch.clientY - this.start.clientY)
     const mainPanel = webChart_GetMainPanelByPanel(panel)
     if (mainPanel) webchart_kLineJump_flash.update(mainPanel)
     webChart_TryNeedMoreData(panel)

@@ -51,17 +51,17 @@ class Coast {
 
   /** Moves on to `time`. Returns the distance since the start, and whether the chart has stopped. */
   advanceTo(time: number): { distance: number; hasStopped: boolean } {
-    while (time >= this.stepEnd && Math.abs(this.step.speed) >= minSpeed) {
+    while (time >= this.stepEnd) {
+      const isLastStep = Math.abs(this.step.speed) < minSpeed
+      if (isLastStep) return { distance: this.completedStepsDistance + this.step.distance, hasStopped: true }
       this.completedStepsDistance += this.step.distance
       this.step = nextCoastStep(this.step)
       this.stepEnd += stepMs
     }
-    // The loop replaces a finished step by the next one, unless the chart is too slow for it. So if the current step is
-    // finished here, it was the last one.
-    const hasStopped = time >= this.stepEnd
-    // The time of the first frame may be before the start of the first step.
-    const stepFraction = hasStopped ? 1 : Math.max(1 - (this.stepEnd - time) / stepMs, 0)
-    return { distance: this.completedStepsDistance + this.step.distance * stepFraction, hasStopped }
+    const remainingFraction = (this.stepEnd - time) / stepMs
+    // Not negative, because the time of the first frame may be before the start of the first step.
+    const stepFraction = Math.max(1 - remainingFraction, 0)
+    return { distance: this.completedStepsDistance + this.step.distance * stepFraction, hasStopped: false }
   }
 }
 

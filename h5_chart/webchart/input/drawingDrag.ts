@@ -33,12 +33,9 @@ export class DrawingDrag implements Gesture {
   private readonly originalPositions: readonly Point[]
   /** Where the finger came down, on the display canvas. */
   private readonly start: Point
-  /**
-   * The current position of the part of the drawing that was touched. As long as the drawing is at its original
-   * position, this is the same object as `start`.
-   */
+  /** The current position of the part of the drawing that was touched. */
   private position: Point
-  /** The distance at which `position` follows the finger. */
+  /** The distance from `position` to the finger, which the drawing keeps when it follows the finger. */
   private fingerOffset: Point = { x: 0, y: 0 }
   private isDragging = false
 
@@ -60,31 +57,26 @@ export class DrawingDrag implements Gesture {
     drawing.status = webChart_DrawObjStatus.edit_ing
     // Removes the drawing from the canvas of its panel. It is painted on the display canvas during the touch.
     webChart_refresh_now(panel)
-    this.dragTo(this.start)
+    this.moveToStart()
   }
 
-  private dragTo(target: Point): void {
-    const { drawing, panel } = this
+  /** Moves the touched part of the drawing to a position, and paints the drawing on the display canvas. */
+  private moveTo({ x, y }: Point): void {
+    const { drawing, panel, position } = this
     const ctx = engine._displayCtx
     if (!ctx) return
     clearDisplayCanvas()
-    // The touch has just begun, or the finger has moved the drawing back.
-    if (target === this.start) this.resetToStart()
-    const { x, y } = target
-    drawToolsInEditMode(ctx, drawing, panel, x - this.position.x, y - this.position.y, x, y)
+    drawToolsInEditMode(ctx, drawing, panel, x - position.x, y - position.y, x, y)
     if (!toolInfoOf(drawing).hasTimeTag) {
       clearOuterAreaOfPanel(panel)
       // Paints the drawing's price tags again, which `clearOuterAreaOfPanel` has cleared.
       webchart_drawg_tool_axisMsg(ctx, drawing, panel)
     }
-    this.position = target
+    this.position = { x, y }
   }
 
-  /**
-   * Restores the drawing as it was before the drag, without the effects of the magnet and of earlier movements. Its
-   * points get their positions on the display canvas.
-   */
-  private resetToStart(): void {
+  /** Restores the drawing as it was before the drag, without the effects of the magnet and of earlier movements. */
+  private moveToStart(): void {
     const { drawing, originalPositions } = this
     this.restoreOriginal()
     drawing.points.forEach((point, i) => {
@@ -92,6 +84,12 @@ export class DrawingDrag implements Gesture {
       Object.assign(point, { ing: 1, x, y, xEditing: x, yEditing: y })
     })
     this.position = this.start
+    this.moveTo(this.start)
+  }
+
+  /** Whether a position of the touched part is its original one, within half a px. */
+  private isAtStart({ x, y }: Point): boolean {
+    return Math.abs(x - this.start.x) < 0.5 && Math.abs(y - this.start.y) < 0.5
   }
 
   move(touch: ChartTouch): boolean {
@@ -101,35 +99,30 @@ export class DrawingDrag implements Gesture {
     if (this.isDragging) {
       engine.webchart_current_editObj_isDrag = true
       this.drawing._isDraging = true
-      const position = this.positionFor(touch)
-      if (isXyInPanelDrawArea(position.x, position.y, panel)) this.dragTo(position)
+      const target = this.positionFor(touch)
+      if (isXyInPanelDrawArea(target.x, target.y, panel)) {
+        if (this.isAtStart(target)) this.moveToStart()
+        else this.moveTo(target)
+      }
     }
     updateMiniWindow(touch, panel)
     return true
   }
 
-  /**
-   * Returns the position to which a touch drags the drawing. Within half a px of `start`, returns `start` itself, which
-   * counts as not moved.
-   */
+  /** Returns the `position` that follows the finger. */
   private positionFor({ offsetX, offsetY }: ChartTouch): Point {
-    const { start, fingerOffset } = this
-    const x = offsetX - fingerOffset.x
-    const y = offsetY - fingerOffset.y
-    const isAtStart = Math.abs(x - start.x) < 0.5 && Math.abs(y - start.y) < 0.5
-    return isAtStart ? start : { x, y }
+    return { x: offsetX - this.fingerOffset.x, y: offsetY - this.fingerOffset.y }
   }
 
-  /**
-   * Starts the drag if the finger has moved too far for a tap. The drawing then stays behind the finger by the distance
-   * that a tap may move, so that it doesn't jump to the finger. This distance is in whole px, so that the user can drag
-   * the drawing back to exactly where it was.
-   */
-  private tryStartDrag({ offsetX, offsetY }: ChartTouch): boolean {
+  /** Starts the drag if the finger has moved too far for a tap. */
+  private tryStartDrag(touch: ChartTouch): boolean {
     const { position, fingerOffset } = this
-    const dx = offsetX - fingerOffset.x - position.x
-    const dy = offsetY - fingerOffset.y - position.y
+    const target = this.positionFor(touch)
+    const dx = target.x - position.x
+    const dy = target.y - position.y
     if (!exceedsTapTolerance(dx, dy)) return false
+    // The drawing stays behind the finger by the distance that a tap may move, so that it doesn't jump. The offset is in
+    // whole px, so that the user can drag the drawing back to exactly where it was.
     const fraction = tapTolerance / Math.hypot(dx, dy)
     this.fingerOffset = {
       x: fingerOffset.x + Math.round(dx * fraction),
@@ -175,26 +168,35 @@ export class DrawingDrag implements Gesture {
 
   end(touch: ChartTouch): void {
     if (!this.isActive()) return
-    const { drawing, panel, isDragging } = this
-    // True if a second finger has come down before the drag has started. A pinch then follows.
+    const { drawing, isDragging } = this
+    // A second finger has come down before the drag has started.
     const isPinch = !isDragging && touch.fingers.length > 1
-    // The page is notified after this function, when `finishEditDrawObj` has selected the drawing.
-    if (!isPinch) notifySelectedLater(drawing)
+    if (isPinch) {
+      this.finish()
+      this.restoreSelection(touch)
+      return
+    }
+    // The page is notified after this function, when `finish` has selected the drawing.
+    notifySelectedLater(drawing)
     // There is no panel if the touch was cancelled, or if the finger was lifted outside the panels.
-    const isTap = !isDragging && !isPinch && touch.panel
+    const isTap = !isDragging && touch.panel
     if (isTap && this.tapOpensEditor && !drawing.isEditing) {
       webChart_sendMsg(webChart_msgType.DISPLAY_TEXT_INPUT, drawing)
     }
-    const isMoved = this.position !== this.start
+    this.finish()
+  }
+
+  /** Selects the drawing, and records its new position if it has moved. */
+  private finish(): void {
+    const { drawing, panel } = this
     // With this flag, `finishEditDrawObj` would report a change to the page. `recordMove` does that if there is one.
     engine.webchart_current_editObj_isDrag = false
     // Copies the positions on the display canvas, because `finishEditDrawObj` converts them to panel pixels.
     const positions = drawing.points.map(({ x, y }) => ({ x, y }))
     finishEditDrawObj(drawing, panel)
-    if (isMoved) this.recordMove(positions)
-    else this.restoreOriginal()
+    if (this.isAtStart(this.position)) this.restoreOriginal()
+    else this.recordMove(positions)
     this.clearDragState()
-    if (isPinch) this.restoreSelection(touch)
   }
 
   /**
@@ -211,16 +213,15 @@ export class DrawingDrag implements Gesture {
       if (!hasMoved) Object.assign(point, originalContent.points[i])
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
-    const difference = this.computeDifference()
-    if (!difference) return
-    // Fields that are computed from the points may be outdated until the next paint. Such a difference alone
-    // isn't a change by the user.
-    if (isSameObject(originalContent, undoableState(drawing))) return
-    webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, difference)
+    const changes = this.changesByUser()
+    if (changes) webchart_history_center.set(drawing.belong, drawing.name, HISTORY_EVENTS.CHANGE, changes)
   }
 
-  private computeDifference(): Difference | undefined {
-    return _h_filterDifferentValue(this.originalContent, undoableState(this.drawing))
+  private changesByUser(): Difference | undefined {
+    const content = undoableState(this.drawing)
+    // Ignores fields that are computed from the points, because they may be outdated until the next paint.
+    if (isSameObject(this.originalContent, content)) return undefined
+    return _h_filterDifferentValue(this.originalContent, content)
   }
 
   /**
@@ -230,7 +231,11 @@ export class DrawingDrag implements Gesture {
   private restoreOriginal(): void {
     const { drawing, panel, originalContent } = this
     const { points } = drawing
-    if (this.isDragging) Object.assign(drawing, this.computeDifference()?.from, { points })
+    if (this.isDragging) {
+      const changes = _h_filterDifferentValue(originalContent, undoableState(drawing))
+      // Keeps the points themselves, because their copies have no pixels.
+      Object.assign(drawing, changes?.from, { points })
+    }
     points.forEach((point, i) => {
       Object.assign(point, originalContent.points[i])
     })

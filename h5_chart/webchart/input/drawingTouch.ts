@@ -18,7 +18,8 @@ import type { ChartTouch, Gesture } from './gesture'
 const strokeThreshold = 5
 
 export class DrawingTouch implements Gesture {
-  private isStroke = false
+  /** Whether a brush has begun to draw along the path of the finger. */
+  private hasBegunStroke = false
   /** The last point of the drawing in progress, as it was before this touch moved it. */
   private readonly originalLastPoint: DrawPoint | undefined
 
@@ -40,10 +41,10 @@ export class DrawingTouch implements Gesture {
     const { start } = this
     // Only a brush draws while the finger moves.
     if (!isBrushStroke({ type: engine._curDrawingToolType })) return true
-    if (!this.isStroke) {
+    if (!this.hasBegunStroke) {
       const movement = Math.abs(clientX - start.clientX) + Math.abs(clientY - start.clientY)
       if (movement <= strokeThreshold) return true
-      this.isStroke = true
+      this.hasBegunStroke = true
       this.placePoint()
     }
     const drawing = engine._curDrawingObj
@@ -56,7 +57,7 @@ export class DrawingTouch implements Gesture {
   }
 
   ignoresNewFinger(): boolean {
-    return this.isStroke
+    return this.hasBegunStroke
   }
 
   /** Places a point where the finger came down. It may be the first point of a drawing, or the last. */
@@ -70,20 +71,20 @@ export class DrawingTouch implements Gesture {
   }
 
   end({ fingers, panel }: ChartTouch): void {
-    if (!this.isStroke) {
-      // Cancels the tap if there is a second finger, or if the finger was lifted outside the chart.
-      // Buttons ignore such taps, too.
-      if (fingers.length > 1 || !panel) {
-        this.restoreLastPoint()
-        return
-      }
-      this.placePoint()
+    const isTap = !this.hasBegunStroke
+    // Buttons ignore such taps, too.
+    const isCancelled = isTap && (fingers.length > 1 || !panel)
+    if (isCancelled) {
+      this.restoreLastPoint()
+      return
     }
+    if (isTap) this.placePoint()
+
     const drawing = engine._curDrawingObj
     const drawingPanel = webChart_GetPanelParamByName(drawing?.belong)
     if (!drawing || !drawingPanel) return
-    // A brush stroke ends with the touch. Any other drawing is finished by `placePoint` with its last point.
-    if (!drawing.drawFinishStatus && isBrushStroke(drawing)) finishDrawingObj(drawing, drawingPanel)
+    // A brush finishes its drawing with each touch, even with a tap. All others are finished by their last point.
+    if (isBrushStroke(drawing) && !drawing.drawFinishStatus) finishDrawingObj(drawing, drawingPanel)
     if (drawing.drawFinishStatus) engine._curDrawingObj = null
   }
 

@@ -41,6 +41,7 @@ export function updateMiniWindow(touch: PointerPosition, panel: _PanelParam): vo
 
   // Positions on the display canvas. The canvas of the panel begins at the corner of the panel.
   const left = touch.offsetX - size / 2
+  // Only the top is limited. At the left edge, the window shows empty space, and the finger stays in its middle.
   const top = Math.max(touch.offsetY - size / 2, 0)
   ctx.clearRect(0, 0, size, size)
   copyPart(ctx, panel.offscreenCanvas, left - panel.x, top - panel.y)

@@ -33,30 +33,29 @@ export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCo
   const { offsetX, offsetY, area } = touch
   removeMeasurement()
   const isLoading = isReplacingBars(panel)
-  const isEraser = engine._curDrawingToolType === webChart_ToolType.ERASER
   const hitObject = isDrawingToolActive() || isLoading ? null : findTouchedObject(offsetX, offsetY, panel)
   closeEventDialog(hitObject, touch, panel)
 
   const chartDrag = createDragGesture(area, touch, panel)
-  if (isLoading) return new TapOrDrag(touch, chartDrag, () => {})
+  const dragWithoutTap = new TapOrDrag(touch, chartDrag, () => {})
+  if (isLoading) return dragWithoutTap
   if (engine._curDrawingObj || canStartDrawing(panel, offsetX, offsetY)) {
     webChartUnselectedAll({ targetTouches: touch.fingers })
     return new DrawingTouch(panel, touch)
   }
 
-  // The eraser deletes an object at once. It neither selects nor drags any.
-  const canSelect = !isEraser && !hasStoppedCoasting
-  if (isEraser) webChart_DeleteEraserInDrawObj(offsetX, offsetY, panel)
-  if (canSelect && hitObject && isDraggable(hitObject, panel)) return startDrawingDrag(hitObject, touch, panel)
-
-  // A tap that hides the crosshair selects nothing. A drag, above, ignores the crosshair.
-  const tapTarget = engine.showCrossLine ? null : hitObject
-  // Forgets the last hit object. Otherwise, the click after this tap could open an event marker
-  // that an earlier tap has hit.
+  // Otherwise, the click after this touch could open an event marker that an earlier tap has hit.
   engine._prev_selected_drawobj = null
-  return new TapOrDrag(touch, chartDrag, () => {
-    if (canSelect) selectTappedObject(tapTarget, touch)
-  })
+  if (engine._curDrawingToolType === webChart_ToolType.ERASER) {
+    webChart_DeleteEraserInDrawObj(offsetX, offsetY, panel)
+    return dragWithoutTap
+  }
+  if (hasStoppedCoasting) return dragWithoutTap
+  if (hitObject && isDraggable(hitObject, panel)) return startDrawingDrag(hitObject, touch, panel)
+
+  // A tap that hides the crosshair selects nothing.
+  const tapTarget = engine.showCrossLine ? null : hitObject
+  return new TapOrDrag(touch, chartDrag, () => selectTappedObject(tapTarget, touch))
 }
 
 /**

@@ -43,7 +43,10 @@ export class MouseEventHandler {
    * each movement.
    */
   private canvasCorner = { left: 0, top: 0 }
-  /** Whether the last finger that came down has stopped a coasting chart. */
+  /**
+   * Whether the last finger that came down has stopped a coasting chart. Set by a listener that runs before
+   * `touchStart`.
+   */
   private hasStoppedCoasting = false
   private longPress: ReturnType<typeof setTimeout> | undefined
 
@@ -90,24 +93,31 @@ export class MouseEventHandler {
     const isPinch = targetTouches.length === 2
     if (isPinch && this.gesture?.ignoresNewFinger?.()) return
 
-    // A second finger ends the gesture of the first one. The chart must not coast during the pinch.
-    this.gesture?.end?.(touch)
-    stopCoasting()
+    this.endPreviousGesture(touch)
     setTextSelectable(false)
     webChart_EndChangeElemntPos(panel)
-    clearTimeout(this.longPress)
     this.fingerIds = idsOf(targetTouches)
     this.touchedPanel = panel
-    // The listener on the document has already set `hasStoppedCoasting` for this touch.
-    const gesture = isPinch ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
-    this.gesture = gesture
+    this.gesture = isPinch ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
     // Must follow `startGesture`, which checks whether the crosshair is visible.
     if (engine.showCrossLine) webChart_clearCrossLine(panel)
-    if (gesture instanceof TapOrDrag && area !== webChartWorkAreaType.Y_AREA) {
-      this.longPress = setTimeout(() => {
-        this.gesture = new CrosshairDrag(gesture.lastTouch)
-      }, longPressMs)
-    }
+    if (area !== webChartWorkAreaType.Y_AREA) this.awaitLongPress(this.gesture)
+  }
+
+  /** Ends the gesture of the first finger when a second one comes down. */
+  private endPreviousGesture(touch: ChartTouch): void {
+    this.gesture?.end?.(touch)
+    // The end of a drag can make the chart coast.
+    stopCoasting()
+    clearTimeout(this.longPress)
+  }
+
+  /** Shows the crosshair if the finger rests. */
+  private awaitLongPress(gesture: Gesture): void {
+    if (!(gesture instanceof TapOrDrag)) return
+    this.longPress = setTimeout(() => {
+      this.gesture = new CrosshairDrag(gesture.lastTouch)
+    }, longPressMs)
   }
 
   private touchMove(event: TouchEvent): void {
@@ -136,21 +146,26 @@ export class MouseEventHandler {
   }
 
   private touchEnd(event: TouchEvent): void {
-    const { gesture, touchedPanel: panel, fingerIds } = this
+    const { gesture: endedGesture, touchedPanel, fingerIds } = this
     const liftedFinger = Array.from(event.changedTouches).find(({ identifier }) => fingerIds.includes(identifier))
-    if (!gesture || !liftedFinger) return
+    if (!endedGesture || !liftedFinger) return
     clearTimeout(this.longPress)
     engine.webchart_cross_draw_measure_startInfo = null
     webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, false)
-    // A finger that remains on the chart does nothing until another one comes down.
-    this.fingerIds = idsOf(event.targetTouches)
-    this.gesture = this.fingerIds.length > 0 ? idleGesture : null
-    this.touchedPanel = undefined
-    if (!this.gesture) setTextSelectable(true)
+    this.forgetGesture(event.targetTouches)
 
     const touch = this.toChartTouch(event, liftedFinger)
-    gesture.end?.(event.type === 'touchcancel' ? { ...touch, panel: undefined } : touch)
-    if (panel) commitScroll(panel)
+    endedGesture.end?.(event.type === 'touchcancel' ? { ...touch, panel: undefined } : touch)
+    if (touchedPanel) commitScroll(touchedPanel)
+  }
+
+  private forgetGesture(remainingFingers: TouchList): void {
+    const hasRemainingFinger = remainingFingers.length > 0
+    this.fingerIds = idsOf(remainingFingers)
+    this.touchedPanel = undefined
+    // A finger that remains on the chart does nothing until another one comes down.
+    this.gesture = hasRemainingFinger ? idleGesture : null
+    if (!hasRemainingFinger) setTextSelectable(true)
   }
 
   /** Opens the event whose marker was hit when the finger came down. */
@@ -176,8 +191,9 @@ function preventScrollWhileDrawing(event: TouchEvent): void {
  * Saves the scroll position as the start of the next scroll, and computes missing indicator values of the visible bars.
  */
 function commitScroll(panel: _PanelParam): void {
-  // Undefined if the chart was closed during the touch.
-  const mainPanel = webChart_GetPanelParamByName(webChart_GetMainPanelByPanel(panel)?.name)
+  const mainPanelName = webChart_GetMainPanelByPanel(panel)?.name
+  // The chart may have been closed during the touch.
+  const mainPanel = webChart_GetPanelParamByName(mainPanelName)
   if (!mainPanel) return
   webChart_EndChangeElemntPos(panel)
   webChart_CalcAllIndexData(mainPanel.name)
