@@ -61,95 +61,65 @@ export const _webchart_panel_maxYaxis_width: Record<string, number> = {}
  */
 export const webchartKLineDataMap: Record<string, { current_holcData?: SeriesValues }> = {}
 
-interface EngineState {
+class EngineState {
   /** The chart container, the display canvas over all panels, and its context. Set when the engine starts. */
-  _parentDiv: HTMLElement | null
-  _displayCanvas: HTMLCanvasElement | null
-  _displayCtx: CanvasRenderingContext2D | null
+  _parentDiv: HTMLElement | null = null
+  _displayCanvas: HTMLCanvasElement | null = null
+  _displayCtx: CanvasRenderingContext2D | null = null
   /** Height of the main panel outside full screen. The page sets it from its settings. */
-  webChart_mainPanelH: number
+  webChart_mainPanelH: number = 300
   /** Written only by the full-screen switch. */
-  _chartFullScreen: FullScreenMode
+  _chartFullScreen: FullScreenMode = fullScreenMode.NONE
   /** Written only by the theme switch. */
-  global_webchart_is_darkTheme: boolean
+  global_webchart_is_darkTheme: boolean = false
   /** Requests a redraw by the frame loop, which clears this field. Any module may set it. */
-  need_refresh: boolean
+  need_refresh: boolean = false
   /** Whether the user is scrolling the chart. Written by `input/`. */
-  is_mouse_draging: boolean
+  is_mouse_draging: boolean = false
   /** The drawing in progress: set when the user begins one, cleared when it is finished or another tool is selected. */
-  _curDrawingObj: DrawObj | null
+  _curDrawingObj: DrawObj | null = null
   /** The object that the user is dragging or has touched to drag. Written by `input/`. */
-  _curEditDrawObj: DrawObj | null
+  _curEditDrawObj: DrawObj | null = null
   /** Whether the dragged object (`_curEditDrawObj`) has already moved. Written by `input/`. */
-  webchart_current_editObj_isDrag: boolean
-  _curDrawingToolType: number
+  webchart_current_editObj_isDrag: boolean = false
+  _curDrawingToolType: number = webChart_ToolType.MOUSE
   /** The tool to return to after a drawing tool, such as the crosshair. */
-  _prevToolType: number
+  _prevToolType: number = webChart_ToolType.CROSSHAIR
   /** The picture that is selected in the icon picker, as options for the next icon drawing. */
-  _webchart_icon_model_item_select_options: Readonly<Record<string, unknown>> | null
+  _webchart_icon_model_item_select_options: Readonly<Record<string, unknown>> | null = null
   /** Set when code, not the user, scrolls the chart. A drag in progress then continues from the new position. */
-  customXOffset: boolean
+  customXOffset: boolean = false
   /** Whether the crosshair is visible. */
-  showCrossLine: boolean
+  showCrossLine: boolean = false
   /** Position of the crosshair, null while it is hidden. Set by `input/`, cleared by `render/crosshair.ts`. */
-  webchartContainerAreaMouseMove_event: PointerPosition | null
+  webchartContainerAreaMouseMove_event: PointerPosition | null = null
   /** Start of a measurement with the crosshair. Set to begin one; cleared at the end of the touch. */
-  webchart_cross_draw_measure_startInfo: CrossMeasureStart | null
+  webchart_cross_draw_measure_startInfo: CrossMeasureStart | null = null
   /** Whether the shift key of an attached keyboard is pressed. Written by `input/shiftKey.ts`. */
-  __shiftPressed: boolean
+  __shiftPressed: boolean = false
   /** Language code of the texts on the chart. The page sets it whenever the user's language changes. */
-  webchart_current_lang: string
+  webchart_current_lang: string = 'en'
   /**
    * The phone's clock is at least this many ms behind the market's. The page raises the value when the time of
    * a tick is in the future.
    */
-  clockLag: number
+  clockLag: number = 0
   /** Whether the newest price is stale. The price lines are then grey. Written by the page. */
-  isPriceStale: boolean
+  isPriceStale: boolean = false
   /** 0 live, 1 training, 2 exam. Set by `webChart_setReplayMode`. */
-  webChart_ReplayMode: number
+  webChart_ReplayMode: number = 0
   /** The object that the last touch has hit, such as a drawing or an event marker. */
-  _prev_selected_drawobj: DrawObj | null
+  _prev_selected_drawobj: DrawObj | null = null
   /** Name of the drawing that was touched last. Null after a touch that hit no object. */
-  _prevClickedDrawObjName: string | null
+  _prevClickedDrawObjName: string | null = null
   /**
    * What the last touch has hit, with one field for each part of an order: the line of an open order, the icon of a
    * closed order, the dashed line of a closed order, and the pinned order.
    */
-  webchart_cur_select_orderLine_info: (OrderRecord & { readonly selectLineType: 1 | 2 | 3 }) | null
-  webchart_cur_select_order_history_info: (OrderRecord & { readonly isOpen: boolean }) | null
-  webchart_cur_select_order_history_openCloseLine_info: OrderRecord | null
-  webchart_cur_select_fixedOrderTochart: OrderRecord | null
+  webchart_cur_select_orderLine_info: (OrderRecord & { readonly selectLineType: 1 | 2 | 3 }) | null = null
+  webchart_cur_select_order_history_info: (OrderRecord & { readonly isOpen: boolean }) | null = null
+  webchart_cur_select_order_history_openCloseLine_info: OrderRecord | null = null
+  webchart_cur_select_fixedOrderTochart: OrderRecord | null = null
 }
 
-export const engine: EngineState = {
-  _parentDiv: null,
-  _displayCanvas: null,
-  _displayCtx: null,
-  webChart_mainPanelH: 300,
-  _chartFullScreen: fullScreenMode.NONE,
-  global_webchart_is_darkTheme: false,
-  need_refresh: false,
-  is_mouse_draging: false,
-  _curDrawingObj: null,
-  _curEditDrawObj: null,
-  webchart_current_editObj_isDrag: false,
-  _curDrawingToolType: webChart_ToolType.MOUSE,
-  _prevToolType: webChart_ToolType.CROSSHAIR,
-  _webchart_icon_model_item_select_options: null,
-  customXOffset: false,
-  showCrossLine: false,
-  webchartContainerAreaMouseMove_event: null,
-  webchart_cross_draw_measure_startInfo: null,
-  __shiftPressed: false,
-  webchart_current_lang: 'en',
-  clockLag: 0,
-  isPriceStale: false,
-  webChart_ReplayMode: 0,
-  _prev_selected_drawobj: null,
-  _prevClickedDrawObjName: null,
-  webchart_cur_select_orderLine_info: null,
-  webchart_cur_select_order_history_info: null,
-  webchart_cur_select_order_history_openCloseLine_info: null,
-  webchart_cur_select_fixedOrderTochart: null,
-}
+export const engine = new EngineState()
