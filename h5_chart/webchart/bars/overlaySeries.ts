@@ -51,7 +51,7 @@ export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar:
   if (isInSlot(liveBar, currentSlot)) {
     // The chart's own symbol may have opened this slot while the overlaid symbol has no bar in it yet.
     const hasBar = !(newestBar.te <= currentSlot.s)
-    if (hasBar) bars[0] = updatedBar(newestBar, previousBar, liveBar, currentSlot)
+    if (hasBar) bars[0] = updatedBar(newestBar, liveBar, currentSlot, previousBar?.c)
     else bars.unshift(firstBarInSlot(newestBar, liveBar, currentSlot))
   } else if (isInSlot(liveBar, nextSlot)) {
     bars.unshift(firstBarInSlot(newestBar, liveBar, nextSlot))
@@ -65,12 +65,8 @@ function firstBarInSlot(previousBar: KLinePoint, liveBar: KLinePoint, { s, e }: 
   return { ...liveBar, t: s, te: e, ...flatPrices(price), ...changeSince(previousBar.c, price) }
 }
 
-function updatedBar(
-  { o, h, l }: KLinePoint,
-  previousBar: KLinePoint | undefined,
-  { c: price, v, a }: KLinePoint,
-  { s, e }: TimeSlot,
-): KLinePoint {
-  const prices = { o, h: Math.max(h, price), l: Math.min(l, price), c: price }
-  return { t: s, te: e, ...prices, v, a, ...changeSince(previousBar?.c, price) }
+function updatedBar(bar: KLinePoint, liveBar: KLinePoint, { s, e }: TimeSlot, previousClose?: number): KLinePoint {
+  const { c: price, v, a } = liveBar
+  const prices = { o: bar.o, h: Math.max(bar.h, price), l: Math.min(bar.l, price), c: price }
+  return { t: s, te: e, ...prices, v, a, ...changeSince(previousClose, price) }
 }

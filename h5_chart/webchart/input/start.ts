@@ -6,9 +6,7 @@ import { webChartPanelType } from '../vocabulary/enumerations'
 import './shiftKey'
 import { MouseEventHandler } from './touch'
 
-export function webChart_init(): void {
-  webChartInit()
-}
+export const webChart_init = (): void => webChartInit()
 
 export function webChartInit(): void {
   const container = document.getElementById('web-chart-container')

@@ -93,7 +93,11 @@ export class MouseEventHandler {
     const isPinch = targetTouches.length === 2
     if (isPinch && this.gesture?.ignoresNewFinger?.()) return
 
-    this.endPreviousGesture(touch)
+    // A second finger ends the gesture of the first one. The chart must not coast on during the pinch.
+    this.gesture?.end?.(touch)
+    stopCoasting()
+    clearTimeout(this.longPress)
+
     setTextSelectable(false)
     webChart_EndChangeElemntPos(panel)
     this.fingerIds = idsOf(targetTouches)
@@ -102,14 +106,6 @@ export class MouseEventHandler {
     // Must follow `startGesture`, which checks whether the crosshair is visible.
     if (engine.showCrossLine) webChart_clearCrossLine(panel)
     if (area !== webChartWorkAreaType.Y_AREA) this.awaitLongPress(this.gesture)
-  }
-
-  /** Ends the gesture of the first finger when a second one comes down. */
-  private endPreviousGesture(touch: ChartTouch): void {
-    this.gesture?.end?.(touch)
-    // The end of a drag can make the chart coast.
-    stopCoasting()
-    clearTimeout(this.longPress)
   }
 
   /** Shows the crosshair if the finger rests. */
@@ -152,6 +148,7 @@ export class MouseEventHandler {
     clearTimeout(this.longPress)
     engine.webchart_cross_draw_measure_startInfo = null
     webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, false)
+    // Comes first, so that an error in `end` can't block the next touch.
     this.forgetGesture(event.targetTouches)
 
     const touch = this.toChartTouch(event, liftedFinger)

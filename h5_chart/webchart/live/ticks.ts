@@ -130,8 +130,8 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   const hasSkippedSlots = skipPassedSlots(panel, bars[0], tick.t)
   const forwardedTick = hasSkippedSlots ? undefined : originTick
   const place = placeOf(tick.t, bars[0], panel)
-  if (place === 'nextSlot') openNextBar(panel, bars, tick, forwardedTick)
-  else if (place) updateNewestBar(panel, bars, tick, place === 'bar', forwardedTick)
+  if (place === 'nextSlot') openNextBar(panel, tick, forwardedTick)
+  else if (place) updateNewestBar(panel, tick, place === 'bar', forwardedTick)
 }
 
 /**
@@ -147,20 +147,16 @@ function placeOf(time: number, newestBar: KLinePoint, panel: _PanelParam): 'bar'
   return time < nextSlot?.e ? 'nextSlot' : undefined
 }
 
-function updateNewestBar(
-  panel: _PanelParam,
-  bars: KLinePoint[],
-  tick: TickData,
-  isTickInSlot: boolean,
-  originTick?: readonly unknown[],
-): void {
+function updateNewestBar(panel: _PanelParam, tick: TickData, isInSlot: boolean, originTick?: readonly unknown[]): void {
+  const bars = panelPointsMap[panel.name]
   const bar = carryOverVolume(tick, bars[0], panel)
-  bars[0] = updatedBar(bar, bars[1], tick, panel.period, isTickInSlot)
+  bars[0] = updatedBar(bar, bars[1], tick, panel.period, isInSlot)
   updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { point: { ...tick, t: bar.t }, originTick })
 }
 
 /** Adds a bar in the slot after the newest bar. */
-function openNextBar(panel: _PanelParam, bars: KLinePoint[], tick: TickData, originTick?: readonly unknown[]): void {
+function openNextBar(panel: _PanelParam, tick: TickData, originTick?: readonly unknown[]): void {
+  const bars = panelPointsMap[panel.name]
   const closedBar = bars[0]
   const slot = panel.x_stand_array[1]
   // Never opens a second bar after the same one.

@@ -1,11 +1,7 @@
 /** Sizes canvases in device pixels, so that lines are sharp. Painting code still works in CSS pixels. */
 import { engine } from './engine'
 
-interface WithBackingRatio {
-  readonly backingStorePixelRatio?: number
-}
-
-export function webchartGetPixelRatio(context: CanvasRenderingContext2D & WithBackingRatio): number {
+export function webchartGetPixelRatio(context: CanvasRenderingContext2D & { backingStorePixelRatio?: number }): number {
   return (window.devicePixelRatio || 1) / (context.backingStorePixelRatio || 1)
 }
 

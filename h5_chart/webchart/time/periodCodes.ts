@@ -16,11 +16,7 @@ export interface PeriodDate {
   luxonType: CalendarUnit
 }
 
-interface Unit {
-  readonly length: number
-  readonly type: PeriodUnit
-  readonly luxonType: CalendarUnit
-}
+type Unit = Pick<PeriodDate, 'type' | 'luxonType'> & { readonly length: number }
 
 const units = new Map<string, Unit>([
   ['Tick', { length: 1, type: peiodUnitType.tick, luxonType: 'milliseconds' }],
