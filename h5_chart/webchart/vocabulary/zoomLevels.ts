@@ -10,28 +10,24 @@ interface ZoomLevel {
   readonly wItem: number
 }
 
-/** Widths of body and margin for the zoom levels 19 to 50, in which they grow alternately. */
-const middleLevels = `
-  5+1.1 5+1.2 5.5+1.2 6+1.2 6+1.3 6+1.4 6.5+1.4 7+1.4 7+1.5 7+1.6 7+1.7 7.5+1.7 8+1.7 8+1.8 8+1.9 8.5+1.9
-  9+1.9 9+2 9+2.1 9+2.2 9.5+2.2 10+2.2 10+2.3 10+2.4 10.5+2.4 11+2.4 11+2.5 11+2.6 11+2.7 11+2.8 11+2.9 11.5+2.9
+/** Width of a bar's body + margin on each side of it, in px. Each row has ten zoom levels, beginning with level 0. */
+const widthsByLevel = `
+  1+0 1+0.1 1+0.2 1+0.3 1+0.4 1+0.5 1+0.6 1+0.7 1+0.8 1+0.9
+  1+1 1.5+1 2+1 2.5+1 3+1 3.5+1 4+1 4.5+1 5+1 5+1.1
+  5+1.2 5.5+1.2 6+1.2 6+1.3 6+1.4 6.5+1.4 7+1.4 7+1.5 7+1.6 7+1.7
+  7.5+1.7 8+1.7 8+1.8 8+1.9 8.5+1.9 9+1.9 9+2 9+2.1 9+2.2 9.5+2.2
+  10+2.2 10+2.3 10+2.4 10.5+2.4 11+2.4 11+2.5 11+2.6 11+2.7 11+2.8 11+2.9
+  11.5+2.9 13+3 13.5+3 15+3.5 15.5+3.5 17+4 17.5+4 19+4.5 19.5+4.5 21+5
+  21.5+5 23+5.5 23.5+5.5 25+6 25.5+6 27+6.5 27.5+6.5 29+7 29.5+7 31+7.5
+  31.5+7.5 33+8 33.5+8 35+8.5 35.5+8.5 37+9 37.5+9 39+9.5 39.5+9.5 41+10
+  41.5+10 43+10.5 43.5+10.5 45+11 45.5+11 47+11.5 47.5+11.5 49+12 49.5+12 51+12.5
+  51+13
 `
+
+export const webchart_rateLevel_origin_range = widthsByLevel
   .trim()
   .split(/\s+/)
   .map((widths) => widths.split('+').map(Number) as [bodyWidth: number, margin: number])
-
-function barWidthAndGap(zoomLevel: number): readonly [bodyWidth: number, margin: number] {
-  if (zoomLevel <= 10) return [1, zoomLevel / 10]
-  if (zoomLevel <= 18) return [1 + (zoomLevel - 10) / 2, 1]
-  if (zoomLevel <= 50) return middleLevels[zoomLevel - 19]
-  if (zoomLevel === 90) return [51, 13]
-  // The margin grows with every odd level. An even level adds half a px to the body of the level before it.
-  if (zoomLevel % 2 === 1) return [13 + (zoomLevel - 51), 3 + (zoomLevel - 51) / 4]
-  const [bodyWidth, margin] = barWidthAndGap(zoomLevel - 1)
-  return [bodyWidth + 0.5, margin]
-}
-
-/** Width of a bar's body, and of the margin on each side of it, by zoom level. */
-export const webchart_rateLevel_origin_range = Array.from({ length: 91 }, (_, level) => barWidthAndGap(level))
 
 /** All widths by zoom level. The width of the slot has one decimal. */
 export const webchart_rateLevel_range: readonly ZoomLevel[] = webchart_rateLevel_origin_range.map(
