@@ -96,20 +96,14 @@ function emojiOf(category: string): IconItem[] {
 
 function stickersOf(category: string): IconItem[] {
   return stickerRows[category].map(([key, label, frameCount]) => {
-    const fileName = stickerFile(category, key)
+    const fileName = stickerFile(key)
     const item = { label, width: 480, height: 480, key: pictureKey('stickers', category, key), src: svgUrl(fileName) }
     return frameCount ? { ...item, type: 'gif', steps: frameCount, longImg: svgUrl(`${fileName}_frames`) } : item
   })
 }
 
-/**
- * Returns the file name of a sticker without its ending: "sticker_tobrin_sad" for the key "stickers_column_tobrin_sad".
- * Some keys lack "column_".
- */
-function stickerFile(category: string, key: string): string {
-  const name = key.replace(/^stickers_(column_)?/, '').slice(`${category}_`.length)
-  return `sticker_${category}_${name}`.toLowerCase()
-}
+/** Returns the file name of a sticker without its ending: "sticker_tobrin_sad" for "stickers_column_tobrin_sad". */
+const stickerFile = (key: string): string => key.replace(/^stickers_(column_)?/, 'sticker_').toLowerCase()
 
 function iconsOf(category: string): IconItem[] {
   return linesOf(iconRows[category]).map((line) => {

@@ -76,9 +76,9 @@ const deltaEntry = (
   extraOptions: object,
 ): IndexOptionEntry => ({
   ...head,
+  ...extraOptions,
   componentName: 'profilesDelta',
   option: true,
-  ...extraOptions,
   volumeDelta: true,
   bodyColorRice: '#018100a5',
   bodyColorFail: '#ff0100a5',
