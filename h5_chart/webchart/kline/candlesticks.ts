@@ -73,27 +73,43 @@ function layOutCandles(panel: _PanelParam, bars: readonly VisibleBar[]): Candle[
 function drawCandles(ctx: Context, panel: _PanelParam, group: BarGroup, bodyWidth: number): void {
   const { bars, fillColor, frameColor } = group
   const candles = layOutCandles(panel, bars)
-  const isOneColour = fillColor === frameColor
+  const hasFrames = fillColor !== frameColor
   setContext(ctx, { fillStyle: frameColor, strokeStyle: frameColor, lineWidth: 1 })
-  for (const { x, highY, lowY, top, bottom, isFlat } of candles) {
-    // The wicks above and below the body.
-    ctx.fillRect(x - 0.5, highY, 1, top - highY)
-    ctx.fillRect(x - 0.5, bottom, 1, lowY - bottom)
-    // A body in one colour is as large as one with a frame, whose line extends half a pixel beyond each edge.
-    if (isFlat) ctx.fillRect(x - bodyWidth / 2, top - 0.5, bodyWidth, 1)
-    else if (isOneColour) ctx.fillRect(x - bodyWidth / 2 - 0.5, top - 0.5, bodyWidth + 1, bottom - top + 1)
+  for (const candle of candles) {
+    drawWicks(ctx, candle)
+    if (candle.isFlat) drawFlatBody(ctx, candle, bodyWidth)
+    else if (!hasFrames) drawSolidBody(ctx, candle, bodyWidth)
   }
-  if (isOneColour) return
+  if (!hasFrames) return
 
-  // Bodies with a frame. The stroke colour and the line width are already set.
   ctx.setLineDash([])
   setContext(ctx, { fillStyle: fillColor })
-  for (const { x, top, bottom, isFlat } of candles) {
-    if (isFlat) continue
-    // In the display "candles", the width is a multiple of half a pixel. The frame covers the half that isn't filled.
-    ctx.fillRect(x - bodyWidth / 2, top, Math.trunc(bodyWidth), bottom - top)
-    ctx.strokeRect(x - bodyWidth / 2, top, bodyWidth, bottom - top)
+  for (const candle of candles) {
+    if (!candle.isFlat) drawFramedBody(ctx, candle, bodyWidth)
   }
+}
+
+function drawWicks(ctx: Context, { x, highY, lowY, top, bottom }: Candle): void {
+  ctx.fillRect(x - 0.5, highY, 1, top - highY)
+  ctx.fillRect(x - 0.5, bottom, 1, lowY - bottom)
+}
+
+/** Paints the body of a candle without a price change: a horizontal line. */
+function drawFlatBody(ctx: Context, { x, top }: Candle, bodyWidth: number): void {
+  ctx.fillRect(x - bodyWidth / 2, top - 0.5, bodyWidth, 1)
+}
+
+/** Paints a body as large as one with a frame, whose line extends half a pixel beyond each edge. */
+function drawSolidBody(ctx: Context, { x, top, bottom }: Candle, bodyWidth: number): void {
+  ctx.fillRect(x - bodyWidth / 2 - 0.5, top - 0.5, bodyWidth + 1, bottom - top + 1)
+}
+
+/** Paints a body with a frame, in the current fill and stroke colours. */
+function drawFramedBody(ctx: Context, { x, top, bottom }: Candle, bodyWidth: number): void {
+  const left = x - bodyWidth / 2
+  // The width may end with half a pixel. It isn't filled, because the frame covers it.
+  ctx.fillRect(left, top, Math.trunc(bodyWidth), bottom - top)
+  ctx.strokeRect(left, top, bodyWidth, bottom - top)
 }
 
 kLineRenderers.register([webChart_KLineType.CANDLESTICKS], webchart_kLine_candlesticks)

@@ -26,9 +26,12 @@ export function webchart_kLine_line_draw_fn(
   { strokeStyle = seriesLineColor(panel, obj) }: { strokeStyle?: string } = {},
 ): void {
   if (points.length === 0) return
-  // Only an overlaid symbol has a dash pattern of its own. All lines are 2 px wide.
   ctx.setLineDash([])
-  if (isSuperposition(obj)) setLineStyle(ctx, obj.lineStyle, obj.lineWidth ?? 1)
+  if (isSuperposition(obj)) {
+    // Sets only the dash pattern. The length of its dashes depends on the symbol's own line width, although all lines
+    // are painted 2 px wide.
+    setLineStyle(ctx, obj.lineStyle, obj.lineWidth ?? 1)
+  }
   setContext(ctx, { strokeStyle, lineWidth: 2, lineJoin: 'round' })
   ctx.beginPath()
   tracePoints(ctx, points)
