@@ -87,8 +87,9 @@ export function getFirstElementIdx(panel: _PanelParam): number {
 export function getLastElementIdx(panel: _PanelParam): number {
   // Distance from the right border of slot 0 to the left edge of the plot, in slots.
   const index = (plotWidth(panel) + panel.wItem / 2 + panel.xOffset) / panel.wItem
-  // Negative if only future slots are visible. This differs from `Math.floor` only for negative whole numbers.
-  return index >= 0 ? Math.floor(index) : Math.ceil(index) - 1
+  if (index >= 0) return Math.floor(index)
+  // Only future slots are visible. If the edge is exactly between two of them, this is the right one.
+  return Math.ceil(index) - 1
 }
 
 /** Returns the bars from `beginIndex` to `endIndex` (exclusive). Future slots, with negative indices, have no bars. */
@@ -150,6 +151,7 @@ export function webChart_GetDataAtBothEnds(
   const panel = webChart_GetPanelParamByName(panelName)
   const bars = panelPointsMap[panelName]
   if (!panel || !bars?.length) return undefined
+  // Index 0 is the newest bar, so the lowest visible index is on the right. Future slots have negative indices.
   return {
     right: bars[Math.max(panel.first_element_idx, 0)],
     left: bars[Math.min(panel.last_element_idx, bars.length - 1)],

@@ -5,7 +5,7 @@
  */
 import { panelPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
-import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
+import type { _PanelParam, KLinePoint, TimeSlot, TradingSession, TradingWeek } from '../state/records'
 import { SECOND } from '../time/lengths'
 import { getCustomPeriodStatus, getPeriodDate, type PeriodDate } from '../time/periodCodes'
 import { addPeriods, startOfUnit } from '../time/periodSteps'
@@ -34,9 +34,10 @@ export function getTimestampInPanel(xIdx: number, panel: _PanelParam, bar?: BarT
   if (xIdx < bars.length) return slotOf(bars[xIdx])
   const oldestTime = bars.length > 0 ? bars[bars.length - 1].t : main.idx0_timestamp
   const period = getPeriodDate(main.period)
-  // 0 for the slot just before the oldest bar. Without bars, this slot has index 0 and ends at `idx0_timestamp`.
-  const slotsBack = xIdx - bars.length
-  return { s: addPeriods(oldestTime, -slotsBack - 1, period), e: addPeriods(oldestTime, -slotsBack, period) }
+  // The slot with the index `bars.length` ends at `oldestTime`. Each further one ends one period earlier.
+  const periodsToEnd = xIdx - bars.length
+  const periodsToStart = periodsToEnd + 1
+  return { s: addPeriods(oldestTime, -periodsToStart, period), e: addPeriods(oldestTime, -periodsToEnd, period) }
 }
 
 /** Prepares new future slots if few are left, or in any case with `recompute`. */
@@ -72,7 +73,7 @@ const slotOf = ({ t, te }: BarTimes): TimeSlot => ({ s: t, e: te })
 export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelParam, count: number): TimeSlot[] {
   const period = getPeriodDate(panel.period)
   if (period.v === 0) return []
-  if (period.u === 'Tick') return tickSlots(bar, count)
+  if (period.u === 'Tick') return tickSlots(bar, count - 1)
   const request = createSlotRequest(bar, panel, period, count)
   if (period.u === 'MN') return monthSlots(request)
   if (period.u === 'W') return weekSlots(request)
@@ -84,27 +85,33 @@ export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelPara
 
 /** Returns one slot without a duration for each second, because the times of future ticks are unknown. */
 function tickSlots(bar: BarTimes, count: number): TimeSlot[] {
-  return Array.from({ length: count - 1 }, (_, i) => {
+  return Array.from({ length: count }, (_, i) => {
     const time = bar.te + (i + 1) * SECOND
     return { s: time, e: time }
   })
 }
 
 function createSlotRequest(bar: BarTimes, panel: _PanelParam, period: PeriodDate, count: number): SlotRequest {
-  const { trading_across_status, origin_trading_hour, ori_array } = panel.trading_session
-  // All slots are computed in one zone. Months are counted from the start of the bar, all other slots from its end.
+  // Months are counted from the start of the bar, all other slots from its end.
   const startZone = getTimeZoneByPanelName(bar.t, panel.name)
-  const zone = period.u === 'MN' ? startZone : getTimeZoneByPanelName(bar.te, panel.name)
-  // If the zone is a UTC offset, summer time may have changed it during the bar. The start keeps its local time.
-  const start = withSameWallTime(bar.t, startZone, zone)
+  const endZone = getTimeZoneByPanelName(bar.te, panel.name)
+  const zone = period.u === 'MN' ? startZone : endZone
   return {
-    lastBar: { t: start, te: bar.te },
+    // The zones differ if they are UTC offsets, and summer time began or ended during the bar.
+    lastBar: { t: withSameWallTime(bar.t, startZone, zone), te: bar.te },
     zone,
+    // All slots are computed in `zone`. This corrects slots for which another UTC offset applies.
     toInstant: (wallMs) => changeTimeBySpecialTimeZone(instantOf(zone, wallMs), panel.name, zone),
-    tradingWeek: (trading_across_status && origin_trading_hour) || ori_array,
+    tradingWeek: tradingWeekOf(panel.trading_session),
     unitsPerSlot: period.n,
     slotCount: count + 1,
   }
+}
+
+/** Returns the trading hours in the zone of the calendar, which is a virtual one if trading days cross midnight. */
+function tradingWeekOf({ trading_across_status, origin_trading_hour, ori_array }: TradingSession): TradingWeek {
+  const virtualWeek = trading_across_status ? origin_trading_hour : undefined
+  return virtualWeek ?? ori_array
 }
 
 /**
@@ -114,7 +121,8 @@ function createSlotRequest(bar: BarTimes, panel: _PanelParam, period: PeriodDate
  */
 export function changeTimeBySpecialTimeZone(time: number, panelName: string, sourceZone: string): number {
   const session = webChart_GetPanelParamByName(panelName)?.trading_session
-  if (session?.timezone !== specialTimezone && !session?.trading_across_status) return time
+  const usesUtcOffset = session?.timezone === specialTimezone || session?.trading_across_status
+  if (!usesUtcOffset) return time
   return withSameWallTime(time, sourceZone, getTimeZoneByPanelName(time, panelName))
 }
 
