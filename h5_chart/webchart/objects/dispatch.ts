@@ -76,6 +76,7 @@ const hiddenCtx = document.createElement('canvas').getContext('2d')
 export function findHandleAndTextBoxes(drawObj: DrawObj): HitRect[] {
   const panel = webChart_GetPanelParamByName(drawObj.belong)
   if (!panel || !hiddenCtx || !convertPanelIdxPrice2PanelXy(drawObj, panel)) return []
+  // The boxes are recorded while the drawing is painted. `collectPaintedParts` sorts them by size.
   const boxes = collectPaintedParts(() => drawTools(hiddenCtx, drawObj, panel))
   return boxes.map((box) => ({ ...box, x: box.x + panel.x, y: box.y + panel.y }))
 }
@@ -90,33 +91,30 @@ function paintInPanelPixels(ctx: Context, drawObj: DrawObj, panel: _PanelParam, 
     return
   }
   const oldPoints = new Set(drawObj.points)
-  const restoreFunctions = drawObj.points.map((point) => convertToPanelPixels(point, panel))
+  const coordinates = drawObj.points.flatMap((point) => getCoordinates(point, panel))
+  for (const { point, field, panelValue } of coordinates) point[field] = panelValue
   paintWithSavedState(ctx, () => {
     ctx.translate(panel.x, panel.y)
     paintGuarded(ctx, drawObj, paint)
   })
-  for (const restore of restoreFunctions) restore()
+  for (const { point, field, displayValue, panelValue, offset } of coordinates) {
+    const isUnchanged = point[field] === panelValue
+    // The old value is exact. An addition could have a rounding error.
+    point[field] = isUnchanged ? displayValue : Number(point[field]) + offset
+  }
   // `paint` may have added points. They are converted to display pixels, too.
   for (const point of drawObj.points) {
     if (!oldPoints.has(point)) Object.assign(point, { x: point.x + panel.x, y: point.y + panel.y })
   }
 }
 
-/**
- * Converts a point from display pixels to panel pixels, and returns a function that converts it back. Coordinates that
- * haven't changed in between get exactly their old value.
- */
-function convertToPanelPixels(point: DrawPoint, panel: _PanelParam): () => void {
+/** Returns the coordinates of a point that is in display pixels, with their values in panel pixels. */
+function getCoordinates(point: DrawPoint, panel: _PanelParam) {
   const offsets = { x: panel.x, xEditing: panel.x, y: panel.y, yEditing: panel.y }
   const fields = (['x', 'y', 'xEditing', 'yEditing'] as const).filter((field) => point[field] !== undefined)
-  const conversions = fields.map((field) => {
+  return fields.map((field) => {
     const displayValue = Number(point[field])
-    point[field] = displayValue - offsets[field]
-    return { field, displayValue, panelValue: point[field] }
+    const offset = offsets[field]
+    return { point, field, displayValue, panelValue: displayValue - offset, offset }
   })
-  return () => {
-    for (const { field, displayValue, panelValue } of conversions) {
-      point[field] = point[field] === panelValue ? displayValue : Number(point[field]) + offsets[field]
-    }
-  }
 }

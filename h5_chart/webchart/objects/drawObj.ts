@@ -5,13 +5,9 @@
  */
 import simplify from 'simplify-js'
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
-import {
-  getXaxisIdx,
-  getXValueByIdx,
-  webChart_getTimeStampByXInPanel,
-  webChart_getXInPanelByTimeStamp,
-} from '../axes/viewport'
+import { getXaxisIdx, getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
+import { getTimestampInPanel } from '../bars/futureSlots'
 import { engine } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, ChartStock, DrawObj, DrawPoint, Point, TimeSlot } from '../state/records'
@@ -119,7 +115,7 @@ function isOutsidePanel(drawObj: DrawObj, panel: _PanelParam): boolean {
   return right < 0 || left > panel.width || bottom < 0 || top > panel.height
 }
 
-/** Lists that `currentPointPositions` reuses, by their length. A thousand drawings may need one in every frame. */
+/** Lists that `currentPointPositions` reuses, by their length. */
 const positionBuffers: Point[][] = []
 
 /**
@@ -130,10 +126,12 @@ function currentPointPositions(drawObj: DrawObj, panel: _PanelParam): readonly P
   const { points } = drawObj
   const isMainPanel = panel.panel_type === webChartPanelType.main
   const isStroke = isBrushStroke(drawObj)
+  // All drawings with the same number of points share one list, because new lists in each frame would be slow.
   positionBuffers[points.length] ??= points.map(() => ({ x: 0, y: 0 }))
   const positions = positionBuffers[points.length]
   points.forEach((point, i) => {
     const position = positions[i]
+    // `anchorBrushStroke` updates the index for strokes, whenever the bars change.
     const slotIndex = isStroke ? point.xIdx : updateSlotIndex(point, panel)
     position.x = getXValueByIdx(slotIndex ?? Number.NaN, panel)
     position.y = isMainPanel ? getYaxisValue(Number(point.yPrice), panel) : Number.NaN
@@ -152,7 +150,8 @@ function findSlotIndex({ t, xIdx = 0 }: DrawPoint, panel: _PanelParam): number |
   // Bars are sorted from new to old, so `xIdx - 1` is the next bar in time.
   const isInSameSlot = bars[xIdx]?.t <= t && t < bars[xIdx - 1]?.t
   if (isInSameSlot) return xIdx
-  const index = webChart_getXInPanelByTimeStamp(t, panel, true)
+  const returnIndex = true
+  const index = webChart_getXInPanelByTimeStamp(t, panel, returnIndex)
   return index === 'N/A' ? undefined : index
 }
 
@@ -179,32 +178,34 @@ export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelPa
     drawObj.points = drawObj.points.filter((point) => keptPoints.has(point))
   }
   for (const point of drawObj.points) {
-    const x = point.x - panel.x
-    const slot = getXaxisIdx(x, panel)
-    const slotTimes = webChart_getTimeStampByXInPanel(x, panel)
-    point.xIdx = slot.idx
-    if (isStroke) {
-      // Both positions are on the display canvas.
-      const offsetInSlot = (point.x - slot.x) / panel.wItem
-      setTimeInSlot(point, offsetInSlot, ensureSlotDuration(slotTimes, slot.idx, panel))
-    } else {
-      point.x = x
-      const isInSlot = point.t !== undefined && slotTimes.s <= point.t && point.t < slotTimes.e
-      if (!isInSlot) point.t = slotTimes.s
-    }
+    if (isStroke) setTimeInSlot(point, panel)
+    else setSlotTime(point, panel)
     point.yPrice = getValueByY(point.y - panel.y, panel)
   }
 }
 
-/** Sets the time of a brush point. `offset` is its distance from the centre of the slot, as a fraction of the width. */
-function setTimeInSlot(point: DrawPoint, offset: number, slotTimes: TimeSlot): void {
-  const { s, e } = slotTimes
+/** Sets the slot and the time of a brush point. The time also contains the position within the slot. */
+function setTimeInSlot(point: DrawPoint, panel: _PanelParam): void {
+  const { idx, x: slotCentre } = getXaxisIdx(point.x - panel.x, panel)
+  const { s, e } = getExtendedSlot(idx, panel)
+  // From -0.5 at the left edge of the slot to 0.5 at the right edge. Both positions are in display pixels.
+  const offset = (point.x - slotCentre) / panel.wItem
   const time = Math.round(s + (offset + 0.5) * (e - s))
   const lastTime = Math.max(e - 1, s)
-  point.xEditing = offset
+  point.xIdx = idx
   point.t = Math.min(time, lastTime)
-  // `anchorBrushStroke` will compute the offset from the rounded time, so this is done here, too.
-  updateOffsetInSlot(point, slotTimes)
+  // Replaced by the offset of the rounded time, unless this is the start of the slot.
+  point.xEditing = offset
+  updateOffsetInSlot(point, { s, e })
+}
+
+/** Sets the slot of a point, and converts its x to panel pixels. A time that is already in this slot stays. */
+function setSlotTime(point: DrawPoint, panel: _PanelParam): void {
+  point.x -= panel.x
+  point.xIdx = getXaxisIdx(point.x, panel).idx
+  const { s, e } = getTimestampInPanel(point.xIdx, panel)
+  const isInSlot = point.t !== undefined && s <= point.t && point.t < e
+  if (!isInSlot) point.t = s
 }
 
 /**
@@ -236,8 +237,7 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
     const index = findSlotIndex(point, panel)
     if (index === undefined) continue
     point.xIdx = index
-    const slotTimes = webChart_getTimeStampByXInPanel(getXValueByIdx(index, panel), panel)
-    updateOffsetInSlot(point, ensureSlotDuration(slotTimes, index, panel))
+    updateOffsetInSlot(point, getExtendedSlot(index, panel))
   }
 }
 
@@ -245,11 +245,12 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
  * Returns the time range of a slot. A slot without a duration, as on tick charts, is extended to the next tick.
  * Otherwise, a position within the slot couldn't be computed.
  */
-function ensureSlotDuration(slotTimes: TimeSlot, index: number, panel: _PanelParam): TimeSlot {
-  const { s, e } = slotTimes
-  if (e > s) return slotTimes
+function getExtendedSlot(index: number, panel: _PanelParam): TimeSlot {
+  const slot = getTimestampInPanel(index, panel)
+  if (slot.e > slot.s) return slot
+  // Bars are sorted from new to old.
   const nextBar = barsOfPanel(panel)[index - 1]
-  return { s, e: nextBar?.t ?? e }
+  return { s: slot.s, e: nextBar?.t ?? slot.e }
 }
 
 /**

@@ -22,10 +22,10 @@ const maxOlderBars = 18_000
 
 /** Requests the bars that the view of a chart needs, for its own symbol and for overlaid ones. */
 export function webChart_TryNeedMoreData(panel: _PanelParam): void {
-  // Timers may call this function when the chart has already been closed.
-  const mainPanel = webChart_GetPanelParamByName(webChart_GetMainPanelByPanel(panel)?.name)
+  const panelName = webChart_GetMainPanelByPanel(panel)?.name ?? ''
+  // Undefined if the chart has been closed. Timers may still call this function then.
+  const mainPanel = webChart_GetPanelParamByName(panelName)
   if (!mainPanel) return
-  const panelName = mainPanel.name
   const barCount = webChart_GetPanelPoints(panelName).length
   // Indices count from the newest bar (0) to older ones.
   const isNearNewestBar = mainPanel.first_element_idx <= 5
@@ -42,7 +42,9 @@ export function webChart_TryNeedMoreData(panel: _PanelParam): void {
 /** Whether an average has no values for visible bars, because it needs bars that are older than the loaded ones. */
 function isIndicatorIncomplete(mainPanel: _PanelParam, barCount: number): boolean {
   const oldestVisibleIndex = Math.min(mainPanel.last_element_idx, barCount - 1)
-  if (barCount - oldestVisibleIndex > maxOlderBars) return false
+  // An average that lacks values despite so many older bars stays incomplete, so that the requests end.
+  const hasMaxOlderBars = barCount - oldestVisibleIndex > maxOlderBars
+  if (hasMaxOlderBars) return false
   return _drawObjArray.some((obj) => {
     // Results cover the bars before index `end`. The oldest `missingCount` of them have no value.
     const { end = 0, missingCount = 0 } = indexDataMap[obj.name] ?? {}

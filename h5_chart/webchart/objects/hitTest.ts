@@ -5,7 +5,7 @@
  */
 import { isInPanel } from '../axes/panelAt'
 import { webChart_GetPanelParamKLineTypeByPanelName } from '../bars/barStore'
-import { hitTestObject, isMouseIn, isNear, keyPointSize } from '../paint/hit'
+import { isMouseIn, isNear, keyPointSize } from '../paint/hit'
 import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
 import { plotHeight, plotWidth } from '../state/plot'
 import type { _PanelParam, DrawObj } from '../state/records'
@@ -71,7 +71,9 @@ const mayBeInPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawTyp
 function isOnMoveHandle(drawing: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
   return isVisibleAndHit(drawing, panel, () => {
     const handle = drawToolModules.find(drawing.type)?.moveHandle?.(drawing, panel)
-    return handle && hitTestObject(x, y, drawing, [], () => isNear(x, y, handle, keyPointSize / 2))
+    if (!handle || !isNear(x, y, handle, keyPointSize / 2)) return false
+    drawing.edit_status = 'move'
+    return true
   })
 }
 
@@ -110,16 +112,22 @@ export function setHoveredObject(hoveredObject: DrawObj | null): void {
   const { normal, edit_ing, be_selected, be_hover } = webChart_DrawObjStatus
   for (const obj of _drawObjArray) {
     if (isKLineDrawObj(obj)) continue
-    const isHit = obj === hoveredObject
-    const keepsStatus = obj.status === be_selected || obj.status === edit_ing
-    if (keepsStatus && !isHit) continue
-    if (!keepsStatus) obj.status = isHit ? be_hover : normal
-    // Shows or hides the handles.
-    for (const point of obj.points) point.ing = isHit ? 1 : 0
+    const isInUse = obj.status === be_selected || obj.status === edit_ing
+    if (obj === hoveredObject) {
+      if (!isInUse) obj.status = be_hover
+      showHandles(obj, true)
+    } else if (!isInUse) {
+      obj.status = normal
+      showHandles(obj, false)
+    }
   }
   if (hoveredObject?.name === engine._prev_selected_drawobj?.name) return
   engine._prev_selected_drawobj = hoveredObject
   services.refreshNow()
+}
+
+function showHandles({ points }: DrawObj, isVisible: boolean): void {
+  for (const point of points) point.ing = isVisible ? 1 : 0
 }
 
 /** Returns the object that was touched last, if it lies on this panel. */

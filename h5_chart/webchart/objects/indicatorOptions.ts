@@ -42,9 +42,9 @@ function toValidNumber(value: unknown, indicatorType: number, name: string): num
   const number = range?.isWhole ? Math.trunc(Number(value)) : Number(value)
   // For some oscillators, a period of 0 means their default period.
   const minimum = name === 'period' ? 0 : (range?.minimum ?? Number.NEGATIVE_INFINITY)
-  // A text that isn't a number becomes the minimum, but stays NaN if 0 or less is allowed.
-  if (Number.isNaN(number) && minimum > 0) return minimum
-  return Math.max(number, minimum)
+  if (!Number.isNaN(number)) return Math.max(number, minimum)
+  // The value isn't a number. If 0 or less is allowed, this function returns NaN.
+  return minimum > 0 ? minimum : Number.NaN
 }
 
 /** Returns the line styles of an indicator by name. */

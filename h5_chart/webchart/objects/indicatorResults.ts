@@ -39,13 +39,14 @@ interface ResultOwner {
 function needsCalculation({ name, belong = '' }: ResultOwner, panel: _PanelParam, force: boolean): boolean {
   const barCount = panelPointsMap[belong]?.length ?? 0
   if (barCount === 0) return false
-  const { width: canvasWidth } = panel.offscreenCanvas
-  // Indices count from the newest bar, so `begin` is the newer end of the results. Without results, the infinite ends
-  // make both conditions false.
-  const { begin = Number.POSITIVE_INFINITY, end = Number.NEGATIVE_INFINITY } = indexDataMap[name] ?? {}
-  const hasNewerResults = begin <= Math.max(firstVisibleIndex(panel) - canvasWidth, 0)
-  const hasOlderResults = end >= Math.min(panel.last_element_idx + canvasWidth, barCount)
-  return force || !hasNewerResults || !hasOlderResults
+  const { begin, end } = indexDataMap[name] ?? {}
+  if (force || begin === undefined || end === undefined) return true
+
+  const spareBars = panel.offscreenCanvas.width
+  // Indices count from the newest bar (0), so `begin` is the newer end of the results.
+  const hasNewerResults = begin <= Math.max(firstVisibleIndex(panel) - spareBars, 0)
+  const hasOlderResults = end >= Math.min(panel.last_element_idx + spareBars, barCount)
+  return !hasNewerResults || !hasOlderResults
 }
 
 const firstVisibleIndex = (panel: _PanelParam): number => Math.max(panel.first_element_idx, 0)

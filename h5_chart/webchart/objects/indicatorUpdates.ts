@@ -25,18 +25,17 @@ export function calcIndexNewData(panel: _PanelParam, changeType: IndexNewDataTyp
 function updateIndicator(obj: DrawObj, panel: _PanelParam, changeType: IndexNewDataType, detail: NewDataDetail): void {
   const data = indexDataMap[obj.name]
   if (!data) return
-  const { period = Number.NaN } = getValueFromIndexObj(obj)
+  const { period } = getValueFromIndexObj(obj)
+  const hasPeriod = Number.isFinite(period)
   const hasValues = data[obj.dataKey ?? 'array']?.length > 0
-  // An indicator that had too few bars for its period is computed from scratch once there are enough. This doesn't apply
-  // to indicators without a period (NaN).
-  const hadTooFewBars = Number.isFinite(period) && !hasValues
-  if (!hadTooFewBars) {
+  if (hasValues || !hasPeriod) {
     indexModules.find(obj.type)?.calcNewData?.(obj, changeType, detail)
     return
   }
+  // There were too few bars for the period. As soon as there are enough, computes all results.
   const barCount = panelPointsMap[obj.belong ?? '']?.length ?? 0
   const force = true
-  if (barCount >= period) webChart_CalcIndexData(obj, panel, force)
+  if (barCount >= Number(period)) webChart_CalcIndexData(obj, panel, force)
 }
 
 /**

@@ -4,7 +4,7 @@
  */
 import { _drawObjArray } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
-import type { KLinePoint } from '../state/records'
+import type { _PanelParam, KLinePoint } from '../state/records'
 import { services } from '../state/services'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
 import { type KLineEventType, kLineEventType } from '../vocabulary/enumerations'
@@ -28,12 +28,7 @@ const futureRangeMs = 15 * DAY
 
 export function webChart_addKLineEventList(panelName: string, events: readonly KLineEventItem[]): void {
   const panel = webChart_GetPanelParamByName(panelName)
-  // Periods of minutes, hours and months.
-  if (panel && /^[MH]/.test(panel.period)) {
-    for (const event of events) {
-      if (allDayEventTypes.includes(event.type)) event.time = startOfDay(event.time, panel.trading_session.utc)
-    }
-  }
+  if (panel) moveToFirstBars(events, panel)
   kLineEventMap[panelName] ??= []
   kLineEventMap[panelName].push(...events)
   const eventLayer = _drawObjArray.find((obj) => isKLineEvent(obj) && obj.belong === panelName)
@@ -42,10 +37,18 @@ export function webChart_addKLineEventList(panelName: string, events: readonly K
   services.refreshNow()
 }
 
-/**
- * Sets the hour and minute of a time to 0 in the time zone with the offset `utcHours`, so that the event is shown at
- * the first bar of its day. The seconds stay.
- */
+/** Moves events that have no time of day to the first bar of their day. */
+function moveToFirstBars(events: readonly KLineEventItem[], panel: _PanelParam): void {
+  // The codes of periods of minutes (M5) and hours (H1). Codes of months (MN1) match, too, but in their long bars, the
+  // time of day doesn't matter.
+  const hasSeveralBarsPerDay = /^[MH]/.test(panel.period)
+  if (!hasSeveralBarsPerDay) return
+  for (const event of events) {
+    if (allDayEventTypes.includes(event.type)) event.time = startOfDay(event.time, panel.trading_session.utc)
+  }
+}
+
+/** Sets the hour and minute of a time to 0 in the time zone with the offset `utcHours`. The seconds stay. */
 function startOfDay(time: number, utcHours: number): number {
   const localTime = time + utcHours * HOUR
   const startOfLocalMinute = Math.floor(localTime / MINUTE) * MINUTE

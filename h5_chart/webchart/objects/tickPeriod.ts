@@ -11,7 +11,12 @@ export function checkPanelIsTick(panel: _PanelParam): boolean {
 
 /** Whether objects of this type are forbidden on tick charts. Everything is allowed if the page has set no lists. */
 export function checkPeriodDrawInPanel(type: number): boolean {
-  if (isIndexType({ type })) return page.abledIndexInTick?.includes(type) === false
-  // Types below 200 are drawings.
-  return type < 200 && page.disabledDrawInTick?.includes(type) === true
+  if (isIndexType({ type })) {
+    // Without a list, every indicator is allowed.
+    const allowedIndicators = page.abledIndexInTick ?? [type]
+    return !allowedIndicators.includes(type)
+  }
+  const isDrawing = type < 200
+  const forbiddenDrawings = page.disabledDrawInTick ?? []
+  return isDrawing && forbiddenDrawings.includes(type)
 }

@@ -84,10 +84,13 @@ export function undoableState(drawing: DrawObj): DrawObj {
  */
 function comparablePoints(drawing: DrawObj, computedPrices: readonly number[]): object[] {
   return validPoints(drawing.points).map((point, i) => {
-    const { x, y, ing, xIdx, xEditing, yEditing, yPrice, ...fields } = point
-    if (!computedPrices.includes(i)) Object.assign(fields, { yPrice })
-    // Only the index says where a point without a time lies.
-    if (fields.t === undefined) Object.assign(fields, { xIdx, xEditing })
+    const { x, y, ing, yEditing, ...fields } = point
+    if (computedPrices.includes(i)) delete fields.yPrice
+    // The slot follows from the time. Only for a point without a time, it must be compared.
+    if (fields.t !== undefined) {
+      delete fields.xIdx
+      delete fields.xEditing
+    }
     return fields
   })
 }
@@ -102,14 +105,7 @@ function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (!isObject(a) || !isObject(b)) return toJsonValue(a) === toJsonValue(b)
   if (Array.isArray(a) !== Array.isArray(b)) return false
-  const fields = Object.keys(a)
-  for (const field of fields) {
-    if (!isSameValue(a[field], b[field])) return false
-  }
-  // `b` has all fields of `a`, except undefined ones. If both have the same number of fields, they count as equal without
-  // a further check.
-  const otherFields = Object.keys(b)
-  return otherFields.length === fields.length || otherFields.every((field) => field in a || b[field] === undefined)
+  return Object.keys({ ...a, ...b }).every((field) => isSameValue(a[field], b[field]))
 }
 
 /** Returns the valid points of a list. In damaged records, the list may have holes or be missing. */

@@ -12,14 +12,14 @@ export function relativeVolumes(rowVolumes: readonly number[]): number[] {
 export const isInValueArea = (row: number, { beforeSize, afterSize }: ValueArea): boolean =>
   row > beforeSize && row < afterSize
 
-/** The value area may exceed the user's percentage by this fraction of the total volume: two percentage points. */
-const extraFraction = 0.02
+/** The value area may contain this fraction of the total volume more than the user's percentage. */
+const toleratedFraction = 0.02
 
 /**
  * Returns the value area of a profile: the rows around the busiest one that together have about `volumnPoint` percent
  * of the volume.
  *
- * The area grows row by row, towards the neighbour with more volume, and ends before it exceeds its target. Of two
+ * The area grows row by row, towards the neighbour with more volume, and ends before it exceeds its maximum. Of two
  * equal neighbours, the one with the lower price comes first. With `setSize`, only the first `setSize` rows count.
  */
 export function calcPocHandle(
@@ -32,19 +32,20 @@ export function calcPocHandle(
 
   const largestVolume = rows.reduce((max, volume) => Math.max(max, volume))
   const totalVolume = rows.reduce((sum, volume) => sum + volume)
-  const targetVolume = (volumnPoint * 0.01 + extraFraction) * totalVolume
+  // With 70 percent, the area may contain up to 72 percent of the volume.
+  const maxVolume = (volumnPoint * 0.01 + toleratedFraction) * totalVolume
 
   // Despite their names, these are row indexes: the busiest row, and the rows next to the area, below and above it.
   const midSize = rows.indexOf(largestVolume)
   let beforeSize = midSize - 1
   let afterSize = midSize + 1
   let areaVolume = largestVolume
-  while (areaVolume < targetVolume && (beforeSize >= 0 || afterSize < rows.length)) {
+  while (areaVolume < maxVolume && (beforeSize >= 0 || afterSize < rows.length)) {
     // A missing row counts as minus infinity, not as 0, because volumes can be negative: the deltas of a footprint.
     const volumeBelow = rows[beforeSize] ?? Number.NEGATIVE_INFINITY
     const volumeAbove = rows[afterSize] ?? Number.NEGATIVE_INFINITY
     const nextVolume = Math.max(volumeBelow, volumeAbove)
-    if (areaVolume + nextVolume > targetVolume) break
+    if (areaVolume + nextVolume > maxVolume) break
 
     areaVolume += nextVolume
     if (rows[beforeSize] === nextVolume) beforeSize--
