@@ -40,12 +40,16 @@ export function assignObjectFields(obj: DrawObj, values: Fields = {}, periodList
   Object.assign(settingsOf(obj), otherFields)
   Object.assign(obj.periodList, copy(periodList))
   const panel = webChart_GetPanelParamByName(obj.draw_where || obj.belong)
-  // Only these settings change an indicator's results. All others change its style. For most indicators, `option`
-  // contains all numbers and switches for the results.
-  const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
-  const hasNewInputs = isIndexType(obj) && inputs.some((name) => name in values)
-  if (panel && hasNewInputs) webChart_CalcIndexData(obj, panel, true)
+  if (panel && changesResults(obj, values)) webChart_CalcIndexData(obj, panel, true)
   if (points) assignPoints(obj, points, panel)
+}
+
+/** Whether new settings change the results of an indicator, and not only its style. */
+function changesResults(obj: DrawObj, settings: Fields): boolean {
+  if (!isIndexType(obj)) return false
+  // Most indicators have all numbers and switches for their results in `option`.
+  const inputs = indexModules.find(obj.type)?.inputs ?? ['option']
+  return inputs.some((name) => name in settings)
 }
 
 /**

@@ -23,49 +23,62 @@ export function webChart_addPoints(
 ): void {
   if (!panel || !batch?.length) return
   const bars = webChart_GetPanelPoints(panel.name)
-  const isFirstBatch = bars.length === 0
-  const isOlder = direction === 0
-  if (!isFirstBatch && !wsDisConnectTime && isBatchStored(bars, batch)) return
+  if (!wsDisConnectTime && isBatchStored(bars, batch)) return
 
   // Both fields are the turnover. Bars that are made from ticks have it only in `a`.
   for (const bar of batch) bar.a ??= bar.to
+  const isFirstBatch = bars.length === 0
+  const isOlder = direction === 0
   mergeBatch(bars, batch, isOlder, isTickPeriod(panel.period))
   increaseSeriesVersion(bars)
-  // An older batch must not change the last price, which contains the bid and ask price of the last tick. Bars
-  // don't have these prices.
-  if (isFirstBatch || !isOlder) {
-    _set_panel_default_newPrice_options(panel)
-    // Resets this field, because the live feed has set it for the previous newest bar.
-    panel._load_one_line_time_s = undefined
-    panel.idx0_timestamp = bars[0].t
-    tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
-  }
+  if (isFirstBatch || !isOlder) updateNewestBar(panel, bars[0])
   for (const drawing of webChart_GetAllDrawIndexFromPanel(panel.name)) {
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
   }
 }
 
-const isBatchStored = (bars: readonly KLinePoint[], batch: readonly KLinePoint[]): boolean =>
-  batch[0].te <= bars[0].te && batch[batch.length - 1].t >= bars[bars.length - 1].t
+/** Whether a batch lies within the range of the stored bars. */
+function isBatchStored(bars: readonly KLinePoint[], batch: readonly KLinePoint[]): boolean {
+  if (bars.length === 0) return false
+  return batch[0].te <= bars[0].te && batch[batch.length - 1].t >= bars[bars.length - 1].t
+}
 
+/**
+ * Updates the last price and the future slots of a chart to a new newest bar. Don't call it for older bars: the last
+ * price would lose the bid and the ask of the last tick, which bars don't have.
+ */
+function updateNewestBar(panel: _PanelParam, newestBar: KLinePoint): void {
+  _set_panel_default_newPrice_options(panel)
+  // Resets this field, because the live feed has set it for the previous newest bar.
+  panel._load_one_line_time_s = undefined
+  panel.idx0_timestamp = newestBar.t
+  tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
+}
+
+/** Merges a batch with at least one bar. */
 function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, isTick: boolean): void {
-  // Removes the bar from the caller's array, because the caller takes the array's length as the number of added bars.
-  if (isOlder && bars.at(-1)?.t === batch[0].t) batch.shift()
-  if (batch.length === 0) return
+  const repeatsOldestBar = isOlder && bars.at(-1)?.t === batch[0].t
+  if (repeatsOldestBar) {
+    // Removes the repeated bar from the caller's array, because the caller takes the array's length as the number of
+    // added bars.
+    batch.shift()
+    if (batch.length === 0) return
+  }
   if (!isOlder && isTick) removeRepeatedTicks(bars, batch)
   mergeBars(bars, batch, isOlder, isTick)
 }
 
 /**
- * Removes the stored ticks that a newer batch repeats. They can't be found by their times, because several
- * ticks may have the same time. So this function removes as many ticks as the batch contains, from the
- * time of its oldest tick on.
+ * Removes the stored ticks that a newer batch repeats. They can't be found by their times, because several ticks may
+ * have the same time. So this function removes as many ticks as the batch contains, from the time of its oldest tick
+ * on.
  */
 function removeRepeatedTicks(storedTicks: KLinePoint[], batch: readonly KLinePoint[]): void {
   const oldestTime = batch[batch.length - 1].t
-  // The ticks are newest first, so the last one that isn't older than the batch comes just before this index.
-  const endIndex = findBarIndexByTime(storedTicks, oldestTime - 1)
-  if (storedTicks[endIndex - 1]?.t !== oldestTime) return
-  const beginIndex = Math.max(endIndex - batch.length, 0)
-  storedTicks.splice(beginIndex, endIndex - beginIndex)
+  // The list is sorted from new to old: first newer ticks, then repeated ones, then those that are older than the batch.
+  const olderTicksIndex = findBarIndexByTime(storedTicks, oldestTime - 1)
+  const hasRepeatedTicks = storedTicks[olderTicksIndex - 1]?.t === oldestTime
+  if (!hasRepeatedTicks) return
+  const repeatedCount = Math.min(batch.length, olderTicksIndex)
+  storedTicks.splice(olderTicksIndex - repeatedCount, repeatedCount)
 }

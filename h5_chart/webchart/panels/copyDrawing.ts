@@ -1,6 +1,7 @@
 /** Copies a drawing within its panel. */
 import { getValueByY } from '../axes/priceScale'
-import { getXValueByIdx, webChart_getTimeStampByXInPanel, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
+import { getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
+import { getTimestampInPanel } from '../bars/futureSlots'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { savedCopy } from '../objects/transientState'
@@ -35,59 +36,67 @@ export function webChart_CopyDrawObj(drawObj: DrawObj, isDrag = false): DrawObj 
   return copy
 }
 
-/** Distance of a copy from its original, in px and in slots. */
-const distanceY = 50
-const slotCount = 2
+/** How far a copy lies to the right of its original, in slots, and below it, in px. */
+const copyDistance = { slots: 2, y: 50 }
 
 /**
  * Returns by how many px the copy of a drawing lies below the original. Negative (above the original) if the copy would
  * otherwise lie below the plot area.
  */
-const getShiftY = (points: readonly DrawPoint[], panel: _PanelParam): number =>
+function getShiftY(points: readonly DrawPoint[], panel: _PanelParam): number {
   // The smallest y is that of the top point.
-  Math.min(...points.map(({ y }) => y)) + distanceY < plotHeight(panel) ? distanceY : -distanceY
+  const top = Math.min(...points.map(({ y }) => y))
+  return top + copyDistance.y < plotHeight(panel) ? copyDistance.y : -copyDistance.y
+}
 
 function moveCopy(copy: DrawObj, panel: _PanelParam): void {
   if (isFixedTool(copy)) {
     moveFixedPoints(copy.absolutePoints ?? [], panel)
     return
   }
+  // Computes the y of the points, in px.
   convertPanelIdxPrice2PanelXy(copy, panel)
-  // The points now have their positions in px.
-  const targetSlots = copy.points.map((point) => findTargetSlot(point, panel, isBrushStroke(copy)))
-  // Tick charts have no future slots, so the copy of a drawing at the newest ticks is only shifted up
-  // or down, not to the right.
-  const hasTargetSlots = targetSlots.every(({ t }) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A')
   const shiftY = getShiftY(copy.points, panel)
-  for (const [i, point] of copy.points.entries()) {
-    const { xIdx, x, t } = targetSlots[i]
-    if (hasTargetSlots) Object.assign(point, { xIdx, x, t })
+  for (const point of copy.points) {
     point.y += shiftY
     point.yPrice = getValueByY(point.y, panel)
   }
+  moveToRight(copy, panel)
 }
 
 /** Moves the points of a drawing that stays at its place on the screen. */
 function moveFixedPoints(points: readonly DrawPoint[], panel: _PanelParam): void {
   const shiftY = getShiftY(points, panel)
   for (const point of points) {
-    point.x += slotCount * panel.wItem
+    point.x += copyDistance.slots * panel.wItem
     point.y += shiftY
   }
 }
 
 /**
- * Returns the slot to which a point moves: its index, its x and its time `t`, which is 0 or less if the chart doesn't
- * have this slot. With `keepsTimeInSlot`, a point stays as long after the start of the slot as it was before.
+ * Moves the points of a copy to slots further right. Does nothing if the time axis ends before them, as on tick charts,
+ * which have no future slots.
  */
-function findTargetSlot(point: DrawPoint, panel: _PanelParam, keepsTimeInSlot: boolean) {
-  const getSlotStart = (slotX: number) => webChart_getTimeStampByXInPanel(slotX, panel).s
+function moveToRight(copy: DrawObj, panel: _PanelParam): void {
+  const isOnTimeAxis = (t: number) => t > 0 && webChart_getXInPanelByTimeStamp(t, panel) !== 'N/A'
+  const targets = copy.points.map((point) => findTarget(point, panel, isBrushStroke(copy)))
+  if (!targets.every(({ t }) => isOnTimeAxis(t))) return
+  for (const [i, point] of copy.points.entries()) Object.assign(point, targets[i])
+}
+
+/**
+ * Returns the new slot index, x and time of a point that moves to the right by `copyDistance`. The time is 0 if the
+ * chart doesn't have this slot. With `keepsTimeInSlot`, the point keeps its distance from the start of its slot.
+ */
+function findTarget(point: DrawPoint, panel: _PanelParam, keepsTimeInSlot: boolean) {
   const originalIdx = point.xIdx ?? 0
   // Indexes count back from the newest bar, so a smaller one is further right.
-  const xIdx = originalIdx - slotCount
+  const xIdx = originalIdx - copyDistance.slots
   const x = getXValueByIdx(xIdx, panel)
-  const slotStart = getSlotStart(x)
-  if (!keepsTimeInSlot || slotStart <= 0) return { xIdx, x, t: slotStart }
-  const timeInSlot = (point.t ?? 0) - getSlotStart(getXValueByIdx(originalIdx, panel))
+  const slotStart = getTimestampInPanel(xIdx, panel).s
+  if (!keepsTimeInSlot || slotStart === 0) return { xIdx, x, t: slotStart }
+
+  const originalSlotStart = getTimestampInPanel(originalIdx, panel).s
+  const timeInSlot = (point.t ?? 0) - originalSlotStart
   return { xIdx, x, t: slotStart + timeInSlot }
 }

@@ -43,11 +43,12 @@ export function webchart_set_default_styles(
 ): void {
   if (panelParam && panelParam.panel_type !== webChartPanelType.main) return
   const givenPanels = panelParam ? [panelParam] : []
-  for (const panel of isAllMainPanel ? getMainPanels() : givenPanels) {
+  const panels = isAllMainPanel ? getMainPanels() : givenPanels
+  for (const panel of panels) {
     applyStoredStyle(panel, onlyUpdateThemeOption)
     if (!onlyUpdateThemeOption) webchart_show_mainPanel_volumn(panel)
+    set_webchartBackground_logoColor_textColor(panel)
   }
-  set_webchartBackground_logoColor_textColor(isAllMainPanel ? undefined : panelParam)
   webChart_refresh_now()
 }
 
@@ -62,13 +63,13 @@ function applyStoredStyle(panel: _PanelParam, onlyTheme: boolean): void {
   const style = parseStyle(styleText)
   if (!style) return
   const { _themeOption, rateLevel } = style
-  // Compared before the panel gets the fields of the style.
-  const hasNewZoomLevel = !onlyTheme && rateLevel !== panel.rateLevel
+  const previousLevel = panel.rateLevel
   const fields = Object.entries(onlyTheme ? { _themeOption } : style)
   const definedFields = fields.filter(([, value]) => value !== undefined && value !== null)
   Object.assign(panel, Object.fromEntries(definedFields))
-  // Computes the width of the bars for the new level. The time at the right edge stays in place.
-  if (hasNewZoomLevel) webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
+  if (onlyTheme || rateLevel === previousLevel) return
+  // Computes the width of the bars for the new zoom level. With -1, the time at the right edge stays in place.
+  webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
 }
 
 /**

@@ -34,19 +34,20 @@ import { copyPriceScale } from './priceScales'
 import { webChart_GetPanelSyncInfo } from './storedPanel'
 
 /** Deletes one object of any type. If `isUndoable` is false, the caller has to report the change to the page. */
-export function webChart_DeleteGraph(obj: Pick<DrawObj, 'name'>, isUndoable = true): void {
-  const storedObject = webChart_GetObjByName(obj.name)
-  if (storedObject) {
-    if (isUndoable) {
-      const { belong, name } = storedObject
-      const drawObj = _webchart_obj_copy(storedObject, true)
-      webchart_history_center.set(belong, name, HISTORY_EVENTS.REMOVE, { drawObj, recode: true })
-    }
-    removeObject(storedObject)
+export function webChart_DeleteGraph({ name }: Pick<DrawObj, 'name'>, isUndoable = true): void {
+  const obj = webChart_GetObjByName(name)
+  if (obj && isUndoable) {
+    const drawObj = _webchart_obj_copy(obj, true)
+    webchart_history_center.set(obj.belong, name, HISTORY_EVENTS.REMOVE, { drawObj, recode: true })
   }
+  if (obj) removeObject(obj)
   engine.need_refresh = true
+  // The page drops its selected object, as after a tap on a blank space. The code 3 stands for a deletion.
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '3')
 }
+
+/** Deletes an object without an undo step. The caller has to report the change to the page. */
+export const deleteWithoutUndo = (obj: DrawObj): void => webChart_DeleteGraph(obj, false)
 
 /** Removes an object and its computed data. Doesn't redraw the chart, and doesn't record the removal for undo. */
 export function removeObject(obj: DrawObj): void {
@@ -79,31 +80,58 @@ const getUserObjects = (mainPanelName: string): DrawObj[] => [
 const onlyDrawings = 1
 const onlyIndicators = 2
 
-/** Returns the objects that `webChart_DeleteDrawIndex` deletes. */
-function findObjectsToDelete(mainPanelName: string, deleteKind?: number, symbolId?: string): DrawObj[] {
-  const volumeBarsType = webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM
-  const objects = getUserObjects(mainPanelName).filter(({ type }) => type !== volumeBarsType)
-  const isHiddenDrawing = (obj: DrawObj) => isDrawType(obj) && symbolId !== undefined && obj.symbolId !== symbolId
-  if (deleteKind === onlyDrawings) return objects.filter((obj) => isDrawType(obj) && !isHiddenDrawing(obj))
+interface DeletionOptions {
+  /** `onlyDrawings` or `onlyIndicators`. By default, both are deleted. */
+  kind?: number
+  /** Keeps the drawings of other symbols on the main panel. They are hidden while this symbol is displayed. */
+  symbolId?: string
+  isUndoable: boolean
+  /** Whether the change is reported to the page. */
+  isReported: boolean
+}
 
-  // All other kinds also delete the sub-panels, with everything on them.
-  const isOnSubPanel = (obj: DrawObj) => obj.belong !== mainPanelName
-  if (deleteKind === onlyIndicators) return objects.filter((obj) => isOnSubPanel(obj) || isPlacedAsIndicator(obj))
-  return objects.filter((obj) => isOnSubPanel(obj) || !isHiddenDrawing(obj))
+function findObjectsToDelete(mainPanelName: string, { kind, symbolId }: DeletionOptions): DrawObj[] {
+  return getUserObjects(mainPanelName).filter((obj) => {
+    // The chart's own volume bars stay.
+    if (obj.type === webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM) return false
+    const hasOtherSymbol = symbolId !== undefined && obj.symbolId !== symbolId
+    if (kind === onlyDrawings) return isDrawType(obj) && !hasOtherSymbol
+
+    // All other kinds also delete the sub-panels, with everything on them.
+    const isOnSubPanel = obj.belong !== mainPanelName
+    if (isOnSubPanel) return true
+    if (kind === onlyIndicators) return isPlacedAsIndicator(obj)
+    return !isDrawType(obj) || !hasOtherSymbol
+  })
 }
 
 /**
- * Deletes all drawings of a chart (`deleteKind` 1), all its indicators and overlaid symbols (2), or by default both.
- * Deleting the indicators also removes the sub-panels, with all drawings on them. The chart's own volume bars stay.
- *
- * With `symbolId`, drawings of other symbols stay on the main panel, because they are hidden while this symbol is
- * displayed.
- *
- * With `noSync`, the change isn't reported to the page.
- *
- * `returnsRemoved` copies the deleted objects into the returned record, and `reportRecord` also adds this record to
- * the undo history.
+ * Deletes the drawings of a chart, or its indicators and overlaid symbols, or both. Deleting the indicators also removes
+ * the sub-panels, with all drawings on them. Returns copies of the deleted objects.
  */
+export function deleteUserObjects(mainPanelName: string, options: DeletionOptions): RemovedObjects {
+  const { kind, isUndoable, isReported } = options
+  const record: RemovedObjects = { removed: [], type: kind, noSync: !isReported }
+  const mainPanel = webChart_GetPanelParamByName(mainPanelName)
+  if (!mainPanel || _drawObjArray.length === 0) return record
+
+  const objects = findObjectsToDelete(mainPanelName, options)
+  record.removed = objects.map(copyForUndo)
+  // Closes the page's edit bar, which would otherwise change a deleted drawing.
+  if (objects.some(isDrawType)) webChartUnselectedAll()
+  for (const obj of objects) removeObject(obj)
+  if (isUndoable) webchart_history_center.set(mainPanelName, undefined, HISTORY_EVENTS.REMOVE_ALL, record)
+  if (kind !== onlyDrawings) {
+    for (const panel of mainPanel.child) removePanel(panel)
+    mainPanel.child = []
+    webChart_LayoutPanel(mainPanel, true)
+  }
+  webChart_refresh_now(mainPanel)
+  if (isReported) reportChangeSoon()
+  return record
+}
+
+/** Like `deleteUserObjects`, for hosts and the page. Without `returnsRemoved`, the deletion can't be undone. */
 export function webChart_DeleteDrawIndex(
   mainPanelName: string,
   deleteKind?: number,
@@ -112,26 +140,9 @@ export function webChart_DeleteDrawIndex(
   reportRecord = true,
   symbolId?: string,
 ): { record: RemovedObjects } {
-  const result: RemovedObjects = { removed: [], type: deleteKind, noSync }
-  const mainPanel = webChart_GetPanelParamByName(mainPanelName)
-  if (!mainPanel || _drawObjArray.length === 0) return { record: result }
-
-  const objects = findObjectsToDelete(mainPanelName, deleteKind, symbolId)
-  if (returnsRemoved) result.removed = objects.map(copyForUndo)
-  // Closes the page's edit bar, which would otherwise change a deleted drawing.
-  if (objects.some(isDrawType)) webChartUnselectedAll()
-  for (const obj of objects) removeObject(obj)
-  if (returnsRemoved && reportRecord) {
-    webchart_history_center.set(mainPanelName, undefined, HISTORY_EVENTS.REMOVE_ALL, result)
-  }
-  if (deleteKind !== onlyDrawings) {
-    for (const panel of mainPanel.child) removePanel(panel)
-    mainPanel.child = []
-    webChart_LayoutPanel(mainPanel, true)
-  }
-  webChart_refresh_now(mainPanel)
-  if (!noSync) reportChangeSoon()
-  return { record: result }
+  const isUndoable = returnsRemoved && reportRecord
+  const record = deleteUserObjects(mainPanelName, { kind: deleteKind, symbolId, isUndoable, isReported: !noSync })
+  return { record: returnsRemoved ? record : { ...record, removed: [] } }
 }
 
 function removePanel(panel: _PanelParam): void {
@@ -147,7 +158,7 @@ export function webChart_DeleteTargetPanel(panel: _PanelParam, isUndoable = fals
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   const objects = _drawObjArray.filter((obj) => obj.draw_where === panel.name || obj.belong === panel.name)
   const removed = isUndoable ? objects.map(copyForUndo) : []
-  for (const obj of objects) webChart_DeleteGraph(obj, false)
+  for (const obj of objects) deleteWithoutUndo(obj)
   reportChangeSoon()
   if (isUndoable) {
     // Must come before the panel is removed, because the log finds the chart through the panel.
@@ -194,7 +205,7 @@ export function webChart_DeletePanel(mainPanelName: string): void {
   webChart_ClearPointsInPanel(mainPanelName)
   const isBarsOrMarker = (obj: DrawObj) => isKLineDrawObj(obj) || isKLineEvent(obj)
   const barsAndMarkers = _drawObjArray.filter((obj) => obj.belong === mainPanelName && isBarsOrMarker(obj))
-  for (const obj of [...getUserObjects(mainPanelName), ...barsAndMarkers]) webChart_DeleteGraph(obj, false)
+  for (const obj of [...getUserObjects(mainPanelName), ...barsAndMarkers]) deleteWithoutUndo(obj)
   for (const panel of [mainPanel, ...mainPanel.child]) removePanel(panel)
   parentBoxInfoMap[mainPanelName]?.el.remove()
   delete parentBoxInfoMap[mainPanelName]

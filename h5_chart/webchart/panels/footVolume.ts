@@ -17,8 +17,9 @@ export function webchart_show_mainPanel_volumn(panel: _PanelParam): void {
   const isVolumeBars = (obj: DrawObj) => obj.type === volumeBarsType && obj.draw_where === panel.name
   const volumeBars = _drawObjArray.filter(isVolumeBars)
   if (panel.volume_visibility) {
-    // Neither reported to the page nor recorded for undo.
-    if (volumeBars.length === 0) webChart_NewIndexType(createIndicator(volumeBarsType), panel, true, false)
+    const noSync = true
+    const isUndoable = false
+    if (volumeBars.length === 0) webChart_NewIndexType(createIndicator(volumeBarsType), panel, noSync, isUndoable)
   } else if (volumeBars.length > 0) {
     for (const obj of volumeBars) _drawObjArray.splice(_drawObjArray.indexOf(obj), 1)
     webChart_refresh_now(panel)

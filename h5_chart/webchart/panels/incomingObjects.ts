@@ -13,7 +13,7 @@ import {
 import type { DrawObj } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { isPlacedAsIndicator, webChart_ToolType } from '../vocabulary/toolTypes'
-import { removeObject, webChart_DeleteDrawIndex } from './deletion'
+import { deleteUserObjects, removeObject } from './deletion'
 import { sortSubPanels, webChart_LayoutPanel } from './layout'
 import { webChart_InitDraw } from './restoreObjects'
 
@@ -56,8 +56,7 @@ export function applyIncomingObjects(
   // Closes the page's edit bar, which would otherwise change a removed drawing.
   if (selectedObjects.length > 0) webChartUnselectedAll()
   if (mustReplaceAll) {
-    // Deletes drawings and indicators, without a report to the page and without undo.
-    webChart_DeleteDrawIndex(mainPanelName, undefined, true, false, false)
+    deleteUserObjects(mainPanelName, { isUndoable: false, isReported: false })
     webChart_InitDraw(incomingObjectList, mainPanelName, true)
   } else {
     for (const obj of objectsToRemove) removeObject(obj)

@@ -83,8 +83,10 @@ function getFullScreenHeights(panels: readonly _PanelParam[], totalHeight: numbe
     return currentHeights.map((height) => height * scale)
   }
   if (panels.length === 1) return [totalHeight]
+  // `createHeights` adds the time axis to the lowest panel.
+  const heightWithoutTimeAxis = totalHeight - panels[0].x_axis.height
   // The main panel counts as three sub-panels.
-  const subPanelHeight = (totalHeight - panels[0].x_axis.height) / (panels.length + 2)
+  const subPanelHeight = heightWithoutTimeAxis / (panels.length + 2)
   return createHeights(panels, 3 * subPanelHeight, subPanelHeight)
 }
 
@@ -106,12 +108,10 @@ export function sortSubPanels(mainPanel: _PanelParam, panelNames: readonly strin
   const subPanelNames = new Set(mainPanel.child.map(({ name }) => name))
   const isInSubPanel = ({ draw_where }: DrawObj) => subPanelNames.has(draw_where)
   const indicators = _drawObjArray.filter(isInSubPanel)
+  // The indicators exchange their places in the list. All other objects stay where they are.
+  const places = indicators.map((obj) => _drawObjArray.indexOf(obj))
   indicators.sort((a, b) => getPosition(a.draw_where) - getPosition(b.draw_where))
-  // All other objects keep their places in the list.
-  let next = 0
-  for (const [i, obj] of _drawObjArray.entries()) {
-    if (isInSubPanel(obj)) _drawObjArray[i] = indicators[next++]
-  }
+  for (const [i, obj] of indicators.entries()) _drawObjArray[places[i]] = obj
 }
 
 /**
@@ -166,8 +166,9 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
   // In full screen, the container fills the screen.
   if (!isFullScreen) container.style.height = `${sumOf(heights)}px`
 
-  // Sets the axis width again, because additional price axes may have been added or removed.
-  setAxisColumnWidth(mainPanel, axisColumnWidth(mainPanel))
+  // The column keeps its width. The price axes get new widths if there are more or fewer columns than before.
+  const columnWidth = axisColumnWidth(mainPanel)
+  setAxisColumnWidth(mainPanel, columnWidth)
   const width = container.clientWidth
   stackPanels(panels, heights, width)
   saveLayout(panels)
@@ -201,10 +202,11 @@ export function movePanelBorder(subPanel: _PanelParam, wantedShift: number): num
   const upperPanel = panels[panels.indexOf(subPanel) - 1]
   if (!upperPanel) return 0
   const timeAxisHeight = subPanel.x_axis.visibility ? subPanel.x_axis.height : 0
-  // A panel may already be lower than the minimum, for example on a small screen. It keeps its height then.
-  const maxShift = Math.max(upperPanel.height - minPlotHeight, 0)
-  const minShift = Math.min(minPlotHeight + timeAxisHeight - subPanel.height, 0)
-  const shift = Math.min(Math.max(wantedShift, minShift), maxShift)
+  const minHeight = minPlotHeight + timeAxisHeight
+  // By how many px each panel can shrink: 0 if it is already lower than the minimum, for example on a small screen.
+  const spareAbove = Math.max(upperPanel.height - minPlotHeight, 0)
+  const spareBelow = Math.max(subPanel.height - minHeight, 0)
+  const shift = Math.min(Math.max(wantedShift, -spareBelow), spareAbove)
   if (shift === 0) return 0
   const { relativeY: top, width, height } = subPanel
   webChart_ChangePanelSize(subPanel, 0, top - shift, width, height + shift)

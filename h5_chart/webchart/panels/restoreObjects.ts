@@ -12,7 +12,7 @@ import { resetTransientState } from '../objects/transientState'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetPanelParamByName } from '../state/lookups'
-import type { _PanelParam, DrawObj } from '../state/records'
+import type { _PanelParam, DrawObj, PeriodVisibility } from '../state/records'
 import { webChart_DrawToolOptionsDefault } from '../vocabulary/drawToolOptions'
 import { webChart_IndexOptionsDefault } from '../vocabulary/indexOptions'
 import { isBrushStroke } from '../vocabulary/toolFacts'
@@ -48,7 +48,7 @@ const checks: FieldChecks = {
   horizontals: (stored) => Array.isArray(stored),
 }
 
-/** Null in these fields means that a drawing has no line of its own. */
+/** Fields that are null if a drawing has no line of its own. */
 const lineFields = ['lineWidth', 'lineColor', 'lineStyle'] as const
 
 let defaultSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
@@ -60,28 +60,42 @@ let defaultSettings: ReturnType<typeof webChart_IndexOptionsDefault> | undefined
 function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam): Record<string, unknown> {
   const { type } = obj
   defaultSettings ??= webChart_IndexOptionsDefault()
-  // Empty for drawings, and for indicators with a sub-panel, which `createMissingPanels` creates.
-  const panelName = drawInMainIndexList.includes(type) ? belong : ''
   const fields: Record<string, unknown> = {
     name: webChart_CreatePanelNameByPrefix('tool'),
     belong,
-    draw_where: panelName,
-    // An indicator that was saved with `draw_where`, but without `y_control`, gets an additional price axis:
-    // `createMissingPanels` creates one if `y_control` is empty.
-    y_control: obj.draw_where ? '' : panelName,
+    ...defaultPlacement(obj, belong),
     points: [],
     lock: false,
     allPeriod: true,
-    periodList: Array.isArray(obj.periodList) ? visiblePeriod : getPeriodListByCreateDrawObj(type),
+    periodList: defaultPeriods(obj),
   }
   // An object that was created without a symbol stays without one.
   if ('symbolId' in obj) fields.symbolId = stock?.symbolId
   if (isDrawType(obj)) Object.assign(fields, webChart_DrawToolOptionsDefault[type])
   for (const field of lineFields) {
+    // Null is a valid value here. Another default value would replace it.
     if (obj[field] === null) fields[field] = null
   }
   fields.strandOption = isIndexType(obj) ? defaultSettings[type] : {}
   return _webchart_obj_copy(fields, true)
+}
+
+/**
+ * Returns the default panel of an object, and that of its price axis. Both are empty for drawings. If they are empty for
+ * an indicator, `createMissingPanels` creates a sub-panel or an additional price axis.
+ */
+function defaultPlacement({ type, draw_where }: DrawObj, mainPanelName: string) {
+  const panelName = drawInMainIndexList.includes(type) ? mainPanelName : ''
+  // An indicator that was saved with a panel, but without an axis, gets an additional axis.
+  const axisName = draw_where ? '' : panelName
+  return { draw_where: panelName, y_control: axisName }
+}
+
+function defaultPeriods({ type, periodList }: DrawObj): readonly PeriodVisibility[] {
+  if (!Array.isArray(periodList)) return getPeriodListByCreateDrawObj(type)
+  // Repairs damaged rows of the saved list. The rows for new objects may contain `disabled`, which would be added to
+  // saved rows.
+  return visiblePeriod
 }
 
 /**

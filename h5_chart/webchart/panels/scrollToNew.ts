@@ -17,9 +17,10 @@ export function webChart_ScrollToNewKLine(panelName: string): void {
   const isNewestBarLoaded =
     panel.isReplay || webChart_sendMsg(webChart_msgType.SCROLL_TO_NEW, panelName).chartDetail === true
   if (!isNewestBarLoaded) return
-  // The offset is the distance from the price axis to the centre of the newest bar, and negative to the left. So half
-  // a slot is added to the usual space.
-  webChart_SetMainPanelXOffset(panel, webchart_default_offsetX - panel.wItem / 2)
+  // Offsets are counted from the price axis, and negative to the left. The right edge of the newest slot gets the
+  // default offset, so the centre of this slot is half a slot further left.
+  const slotCentre = webchart_default_offsetX - panel.wItem / 2
+  webChart_SetMainPanelXOffset(panel, slotCentre)
   services.refreshNow(panel)
   webChart_CalcAllIndexData(panelName)
   engine.need_refresh = true

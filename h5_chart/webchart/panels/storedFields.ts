@@ -7,7 +7,7 @@
  * Functions that check stored values, by field name. They also apply to nested records and lists. Needed for fields
  * whose valid values don't follow from the type of their default value.
  */
-export type FieldChecks = Readonly<Record<string, (stored: unknown) => boolean>>
+export type FieldChecks = Readonly<Record<string, ((stored: unknown) => boolean) | undefined>>
 
 type Fields = Readonly<Record<string, unknown>>
 
@@ -32,14 +32,16 @@ export function repairFields(stored: unknown, defaults: Fields, checks: FieldChe
 }
 
 function repairField(storedValue: unknown, defaultValue: unknown, checks: FieldChecks, fieldName = ''): unknown {
-  const hasCheck = fieldName in checks
-  if (hasCheck && !checks[fieldName](storedValue)) return defaultValue
+  const isValid = checks[fieldName]
+  if (isValid && !isValid(storedValue)) return defaultValue
   // Without a default value, the valid type is unknown, so every stored value is accepted.
   if (defaultValue === null || defaultValue === undefined) return storedValue ?? defaultValue
   if (Array.isArray(defaultValue))
     return Array.isArray(storedValue) ? repairRows(storedValue, defaultValue, checks) : defaultValue
   if (isRecord(defaultValue)) return repairFields(storedValue, defaultValue, checks)
-  return hasCheck || hasTypeOf(defaultValue, storedValue) ? storedValue : defaultValue
+  // A single value that has passed its check may have another type than the default value.
+  if (isValid) return storedValue
+  return hasTypeOf(defaultValue, storedValue) ? storedValue : defaultValue
 }
 
 /**

@@ -43,6 +43,7 @@ export function repairPanelFields<Stored extends Partial<_PanelParam>>(name: str
   const defaults = { ...createPanelDefaults(name), _themeOption: defaultTheme, _volume_foot_option: defaultFootprint() }
   const matchingDefaults = Object.entries(defaults).filter(([field]) => field in stored)
   const repaired = repairFields(stored, Object.fromEntries(matchingDefaults), checks) as Stored
+  // The stored name may be valid, but that of another chart.
   return 'name' in stored ? { ...repaired, name } : repaired
 }
 

@@ -34,14 +34,14 @@ const hasLightOrDarkTheme = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>
   [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))
 
 /**
- * The price lines in the colour of rising or falling prices. Each row names the line's field in a panel, the field of
- * its colour in the theme, and its default style in `webChart_FrameParam`.
+ * The price lines in the colour of rising or falling prices: the line's field in a panel, the field of this colour in a
+ * theme, and the field of the line's current default style in `webChart_FrameParam`.
  */
-const priceLineColours = [
-  ['_buyPrice_line', 'riseFrameColor', 'buyPrice_line'],
-  ['_tick_buyPrice_line', 'riseFrameColor', 'buyPrice_line'],
-  ['_sellPrice_line', 'fallFrameColor', 'sellPrice_line'],
-  ['_tick_sellPrice_line', 'fallFrameColor', 'sellPrice_line'],
+const priceLines = [
+  { field: '_buyPrice_line', themeColour: 'riseFrameColor', defaultStyle: 'buyPrice_line' },
+  { field: '_tick_buyPrice_line', themeColour: 'riseFrameColor', defaultStyle: 'buyPrice_line' },
+  { field: '_sellPrice_line', themeColour: 'fallFrameColor', defaultStyle: 'sellPrice_line' },
+  { field: '_tick_sellPrice_line', themeColour: 'fallFrameColor', defaultStyle: 'sellPrice_line' },
 ] as const
 
 /**
@@ -53,11 +53,12 @@ export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Styl
   if (!_themeOption || !hasLightOrDarkTheme({ _themeOption })) return style
   // Theme 0 is the light or the dark theme, whichever the page has now.
   const updatedStyle = { ...style, _themeOption: webchart_kLine_theme_options(0) }
-  for (const [lineField, themeField, frameField] of priceLineColours) {
-    const line = style[lineField]
-    const hasThemeColour = line?.lineColor === _themeOption[themeField]
-    const { lineColor } = webChart_FrameParam[frameField]
-    if (hasThemeColour) Object.assign(updatedStyle, { [lineField]: { ...line, lineColor } })
+  for (const { field, themeColour, defaultStyle } of priceLines) {
+    const line = style[field]
+    const savedThemeColour = _themeOption[themeColour]
+    const currentColour = webChart_FrameParam[defaultStyle].lineColor
+    const isUnchanged = line?.lineColor === savedThemeColour
+    if (isUnchanged) Object.assign(updatedStyle, { [field]: { ...line, lineColor: currentColour } })
   }
   return updatedStyle
 }

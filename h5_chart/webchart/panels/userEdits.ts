@@ -16,7 +16,7 @@ import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
 import { assignObjectFields, assignPanelFields, type Fields, settingsOf } from './assignFields'
 import { requirePanel } from './changes'
-import { webChart_DeleteDrawIndex } from './deletion'
+import { deleteUserObjects } from './deletion'
 import type { PanelStyle } from './panelParam'
 import { webChart_InitDraw } from './restoreObjects'
 import { webChart_GetPanelStyle } from './storedPanel'
@@ -32,23 +32,28 @@ type StepKey = object
 const stepChanges = new WeakMap<StepKey, Difference>()
 
 /**
- * Adds a change to the undo step with the same key, and returns true. If the changes of the step
- * now cancel each other out, removes the step.
+ * Adds a change to the undo step with the same key, reports the change, and returns true. If the changes of the step now
+ * cancel each other out, removes the step.
  *
- * Returns false if there is no such step, if it was undone, or if one of its fields has been
- * changed in another way since.
+ * Returns false if there is no such step, if it was undone, or if one of its fields has been changed in another way
+ * since.
  */
 function mergeIntoUndoStep(panelName: string, stepKey: StepKey | undefined, { from, to }: Difference): boolean {
   const step = stepKey && stepChanges.get(stepKey)
   if (!step || !webchart_history_center.isApplied(panelName, step)) return false
-  const wasChangedSince = (field: string) => field in step.to && !_h_isSameObj(from[field], step.to[field])
-  if (Object.keys(from).some(wasChangedSince)) return false
+  for (const [field, value] of Object.entries(from)) {
+    const wasChangedSince = field in step.to && !_h_isSameObj(value, step.to[field])
+    if (wasChangedSince) return false
+  }
 
-  // Undo returns to the values before the first change of each field.
-  Object.assign(step.from, { ...from, ...step.from })
+  for (const [field, value] of Object.entries(from)) {
+    // Undo returns to the value before the first change.
+    if (!(field in step.from)) step.from[field] = value
+  }
   Object.assign(step.to, to)
   const isReverted = Object.keys(step.to).every((field) => _h_isSameObj(step.from[field], step.to[field]))
   if (isReverted) webchart_history_center.removeEntry(panelName, step)
+  reportChangeSoon()
   return true
 }
 
@@ -81,13 +86,18 @@ export function changePanel(
   assignPanelFields(panel, changes.to)
   engine.need_refresh = true
 
-  // `mergeIntoUndoStep` returns true if it has added the changes to an earlier step.
-  const needsNoStep = stepKey === false || mergeIntoUndoStep(panel.name, stepKey, changes)
-  if (needsNoStep) {
+  if (stepKey === false) {
     reportChangeSoon()
     return
   }
-  const isNewBarDisplay = Object.keys(changes.to).join() === 'k_line_type'
+  const isMerged = mergeIntoUndoStep(panel.name, stepKey, changes)
+  if (!isMerged) addPanelStep(panel, changes, stepKey)
+}
+
+/** Adds an undo step for changed fields of a panel. */
+function addPanelStep(panel: _PanelParam, changes: Difference, stepKey: StepKey | undefined): void {
+  const fields = Object.keys(changes.to)
+  const isNewBarDisplay = fields.length === 1 && fields[0] === 'k_line_type'
   if (isNewBarDisplay) {
     addBarDisplayStep(panel, changes)
     return
@@ -103,10 +113,7 @@ function addBarDisplayStep({ name, _volume_foot_option: footprint }: _PanelParam
   webchart_history_center.set(name, undefined, HISTORY_EVENTS.CHANGE_LINE_STYLE, displayChange)
 }
 
-/**
- * Changes the style, the settings or the points of an object, and the periods on which it is visible. Don't pass
- * `periodList` with a `stepKey`: an undo step that already exists wouldn't contain the changed periods.
- */
+/** Changes the style, the settings or the points of an object, and the periods on which it is visible. */
 export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, stepKey?: StepKey): void {
   const savedObj = withoutPreview(obj)
   // The settings of a drawing are the drawing itself, but its points also have fields that mustn't be compared.
@@ -121,11 +128,10 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
   engine.need_refresh = true
   // The legend shows the colours of the indicator's lines.
   if (isIndexType(obj)) reset_draw_top_left_hocl_text()
-  const isMerged = changes && mergeIntoUndoStep(panelName, stepKey, changes)
-  if (isMerged) {
-    reportChangeSoon()
-    return
-  }
+
+  // An undo step has the changed periods in a record of their own, which can't be merged.
+  const isMerged = changes && !periodChanges && mergeIntoUndoStep(panelName, stepKey, changes)
+  if (isMerged) return
   webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
   if (stepKey && changes) stepChanges.set(stepKey, changes)
 }
@@ -140,15 +146,16 @@ export function replaceChartContent(panel: _PanelParam, objects: readonly DrawOb
   // The footprint settings aren't part of the style, but undo has to restore them.
   if (panelOptionDiff && _volume_foot_option) Object.assign(panelOptionDiff.from, { _volume_foot_option })
 
-  // Copies the deleted objects, but adds no undo step: the step below contains the whole change. Nothing is reported to
-  // the page yet.
-  const { record: removeAllRecord } = webChart_DeleteDrawIndex(name, undefined, true, true, false, stock?.symbolId)
+  // The undo step that is added below contains the deleted objects, too. Adding this step also reports the change.
+  const deletion = { symbolId: stock?.symbolId, isUndoable: false, isReported: false }
+  const removeAllRecord = deleteUserObjects(name, deletion)
   const addNewContent = () => {
     applySavedStyle(requirePanel(name), style)
     webChart_InitDraw(objects, name, true)
     page.webChart_create_boundaryLine?.()
   }
   const redo = () => {
+    // Undo has restored these objects.
     deleteObjects(removedNames(removeAllRecord))
     addNewContent()
   }
@@ -167,6 +174,7 @@ export function previewFields(record: _PanelParam | DrawObj, values: Fields, get
   // Only panels have a `panel_type`.
   if ('panel_type' in record) Object.assign(record, values)
   else {
+    // The periods aren't among the settings of an object.
     const { periodList, ...otherValues } = values
     assignObjectFields(record, otherValues, periodList as Fields)
   }
