@@ -17,24 +17,6 @@ import {
 const { NORMAL, ARROW } = webChart_LineArrow
 const { SOLID, DASHED } = webChart_LineType
 
-const trendLine = {
-  lineLeftArrow: NORMAL,
-  lineRightArrow: NORMAL,
-  extendLeft: false,
-  extendRight: false,
-  showCenter: false,
-  priceLabel: false,
-  showPriceRange: false,
-  showPercent: false,
-  showPoints: false,
-  showKLineRange: false,
-  showTimeRange: false,
-  showDistance: false,
-  showAngle: false,
-  alwaysShowInfo: false,
-  position: infoPosition.RIGHT,
-}
-
 const trendAngle = {
   extendLeft: false,
   extendRight: false,
@@ -46,6 +28,15 @@ const trendAngle = {
   showKLineRange: false,
   alwaysShowInfo: false,
   position: infoPosition.RIGHT,
+}
+
+const trendLine = {
+  ...trendAngle,
+  lineLeftArrow: NORMAL,
+  lineRightArrow: NORMAL,
+  showTimeRange: false,
+  showDistance: false,
+  showAngle: false,
 }
 
 const infoLine = {
@@ -130,7 +121,13 @@ const timeLevelOptions = {
   ...bandOptions,
 }
 
-const levelsAboveZero = (lastColor: string) => [...fibonacci_lineList().slice(1), ...levelLines([[4.618, lastColor]])]
+const fibonacciArcOptions = (lastColor: string) => ({
+  ...multicoloured,
+  ...trendLineOptions(DASHED, '#787b86'),
+  ...bandOptions,
+  // An arc for the ratio 0 would be a point.
+  lineList: [...fibonacci_lineList().slice(1), ...levelLines([[4.618, lastColor]])],
+})
 
 type ColouredLevel = readonly [value: number, lineColor: string]
 
@@ -203,12 +200,10 @@ const gannCircles: readonly (readonly [val1: number, val2: number, lineColor: st
   [5, 1, '#13c2c2'],
 ]
 
+const gannStyle = { lineWidth: 1, lineStyle: SOLID, ...multicoloured, opacity: 19, showBg: true }
+
 const gannSquareOptions = (gridLineWidth: number) => ({
-  lineWidth: 1,
-  lineStyle: SOLID,
-  ...multicoloured,
-  opacity: 19,
-  showBg: true,
+  ...gannStyle,
   showLabel: true,
   labelStyle: { offset: 14, fontSize: '12px', color: '#5b616e', fontWeight: 'normal', fontStyle: 'normal' },
   lines: gannGrid.map(([text, val, lineColor]) => ({
@@ -295,15 +290,7 @@ export const lineRows: ToolRows = {
     },
   },
   [T.FIBONACCI_CHANNELS]: { points: 3, options: priceLevelOptions() },
-  [T.FIBONACCI_ARC]: {
-    points: 2,
-    options: {
-      ...multicoloured,
-      ...trendLineOptions(DASHED, '#787b86'),
-      ...bandOptions,
-      lineList: levelsAboveZero('#e91e63'),
-    },
-  },
+  [T.FIBONACCI_ARC]: { points: 2, options: fibonacciArcOptions('#e91e63') },
   [T.FIBONACCI_ANGLES]: {
     points: 2,
     options: {
@@ -361,13 +348,7 @@ export const lineRows: ToolRows = {
   },
   [T.FIBONACCI_CIRCLES]: {
     points: 2,
-    options: {
-      ...multicoloured,
-      ...trendLineOptions(DASHED, '#787b86'),
-      ...bandOptions,
-      lineList: levelsAboveZero('#f44336'),
-      showHorizontalPosition: true,
-    },
+    options: { ...fibonacciArcOptions('#f44336'), showHorizontalPosition: true },
   },
   [T.FIBONACCI_SPIRAL]: {
     points: 2,
@@ -417,11 +398,7 @@ export const lineRows: ToolRows = {
   [T.GANN_BOX]: {
     points: 2,
     options: {
-      lineWidth: 1,
-      lineStyle: SOLID,
-      ...multicoloured,
-      opacity: 19,
-      showBg: true,
+      ...gannStyle,
       labels: {
         left: { text: '', select: true },
         right: { text: '', select: true },
@@ -435,11 +412,7 @@ export const lineRows: ToolRows = {
   [T.GANN_ANGLE_LINE]: {
     points: 2,
     options: {
-      lineWidth: 1,
-      lineStyle: SOLID,
-      ...multicoloured,
-      opacity: 19,
-      showBg: true,
+      ...gannStyle,
       showLabel: true,
       steps: gannFanSteps.map(([val, lineColor]) => ({ val, select: true, ...lineOf(1, lineColor, SOLID) })),
     },

@@ -6,6 +6,7 @@ import { webChart_KLineType, webChart_LineArrow, webChart_LineType, webChart_Wav
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
 import { webChart_ToolType as T } from '../toolTypes'
+import { volumeRowStyle } from '../volumeRowStyle'
 import {
   barsPatternMode,
   defaultFillColor,
@@ -58,35 +59,12 @@ const vwapBandLines = (lineColor: string) => [
 ]
 
 const volumeProfile = () => ({
-  showRow: 1,
-  showNum: 0,
-  fontColor: '#1F2533',
+  ...volumeRowStyle(),
   layout: 0,
   rowCount: 24,
-  volumnType: 1,
   volumnPoint: 70,
   extendRight: false,
   width: 30,
-  valueAreaColor: '#2864FFb3',
-  disValueAreaColor: '#2864FF40',
-  volumnDownColor: '#FBC02D40',
-  numberDownColor: '#FBC02Db3',
-  showVAH: false,
-  vahLineColor: '#00B18A',
-  vahLineWidth: 1,
-  vahLineStyle: SOLID,
-  showVAL: false,
-  valLineColor: '#00B18A',
-  valLineWidth: 1,
-  valLineStyle: SOLID,
-  showPOC: true,
-  pocLineColor: '#F44436',
-  pocLineWidth: 1,
-  pocLineStyle: SOLID,
-  bgFillColor: '#2864FF0f',
-  paddingSize: [4, 2],
-  hideLineWidth: true,
-  hideLineStyle: true,
 })
 
 const range = {
@@ -104,6 +82,8 @@ const shapeOptions = (lineColor: string) => ({ lineColor, fillColor: `${lineColo
 /** The options that most tools with a text box share. Each tool adds its own look. */
 const { lineHeight: _unused, iconColor, ...textStyle } = tool_style_text
 const plainText = { value: '', ...textStyle, Bold: false, Underline: false, Italic: false }
+/** A text box that gets the size of its text. */
+const autoSize = { width: 'auto', textWidth: 0, textHeight: 0 }
 const darkText = { textColor: '#1F2533', fontSize: 12 }
 const note = {
   ...plainText,
@@ -117,6 +97,7 @@ const note = {
   iconColor,
 }
 
+const unmirrored = { mirror: false, overturn: false, alreadyMirror: false, alreadyOverturn: false }
 const picture = { draw_icon_bigType: 1, draw_icon_key: '', draw_icon_canChangeColor: 0, draw_icon_key_id: '' }
 const emptyText = { value: '' }
 
@@ -182,12 +163,9 @@ export const otherRows: ToolRows = {
       lineWidth: null,
       lineStyle: null,
       mode: barsPatternMode.HIGH_LOW,
-      mirror: false,
-      overturn: false,
-      alreadyMirror: false,
-      alreadyOverturn: false,
+      ...unmirrored,
     },
-    content: { mirror: false, overturn: false, alreadyMirror: false, alreadyOverturn: false },
+    content: unmirrored,
     painted: { fields: ['kLineData', 'barsInfo', 'alreadyMirror', 'alreadyOverturn'], prices: [1] },
   },
   [T.GHOST_FEED]: {
@@ -300,10 +278,8 @@ export const otherRows: ToolRows = {
       ...plainText,
       showBg: false,
       showBorder: false,
-      width: 'auto',
+      ...autoSize,
       maxWidth: 240,
-      textWidth: 0,
-      textHeight: 0,
     },
     content: emptyText,
   },
@@ -314,9 +290,7 @@ export const otherRows: ToolRows = {
       ...plainText,
       showBg: false,
       showBorder: false,
-      width: 'auto',
-      textWidth: 0,
-      textHeight: 0,
+      ...autoSize,
       fixed: true,
       absolutePoints: [],
     },
@@ -338,9 +312,7 @@ export const otherRows: ToolRows = {
       paddingSize: [8, 6],
       showBg: true,
       showBorder: true,
-      width: 'auto',
-      textWidth: 0,
-      textHeight: 0,
+      ...autoSize,
       hideLineStyle: true,
       borderRadiusList: [4, 4, 4, 4],
     },
@@ -357,9 +329,7 @@ export const otherRows: ToolRows = {
       paddingSize: 12,
       showBg: true,
       showBorder: true,
-      width: 'auto',
-      textWidth: 0,
-      textHeight: 0,
+      ...autoSize,
       borderRadiusList: [20, 20, 20, 2],
     },
     content: emptyText,

@@ -5,46 +5,20 @@ import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
 import { webChart_ToolType as T } from '../toolTypes'
+import { valueAreaLines, volumeRowStyle } from '../volumeRowStyle'
 import type { IndexOptionEntry, IndexRows } from './shared'
 
 const { SOLID } = webChart_LineType
 
-const valueAreaLines = (showValueArea: boolean) => ({
-  showVAH: showValueArea,
-  vahLineColor: '#00B18A',
-  vahLineWidth: 1,
-  vahLineStyle: SOLID,
-  showVAL: showValueArea,
-  valLineColor: '#00B18A',
-  valLineWidth: 1,
-  valLineStyle: SOLID,
-})
-
 /** Creates the styles of volume rows, for volume profiles and for the volumes beside a market profile. */
 const rowStyle = () => ({
-  volumnType: 1,
+  ...volumeRowStyle(),
   lineWidth: 2,
   lineStyle: SOLID,
   lineColor: primaryColor,
-  showRow: 1,
-  showNum: 0,
-  fontColor: '#1F2533',
   fontSize: 14,
-  valueAreaColor: '#2864FFb3',
-  volumnDownColor: '#FBC02D40',
-  disValueAreaColor: '#2864FF40',
-  numberDownColor: '#FBC02Db3',
-  ...valueAreaLines(false),
-  showPOC: true,
   showDevPOC: false,
   showNumArea: false,
-  pocLineColor: '#F44436',
-  pocLineWidth: 1,
-  pocLineStyle: SOLID,
-  bgFillColor: '#2864FF0f',
-  paddingSize: [4, 2],
-  hideLineWidth: true,
-  hideLineStyle: true,
 })
 
 const withoutExtension = { extendVAH: false, extendVAL: false, extendPOC: false }

@@ -10,6 +10,7 @@ import {
   deviationInput,
   digitsType,
   factorInput,
+  type IndexOptionEntry,
   type IndexRows,
   lengthInput,
   line,
@@ -18,6 +19,18 @@ import {
   select,
   shiftInput,
 } from './shared'
+
+/** Creates the settings of a moving average. `mode` is a value of `CalModeList`. */
+const movingAverage = (label: string, mode: number): IndexOptionEntry => ({
+  key: 'ma',
+  name: 'MA',
+  label,
+  introKey: 'maIntro',
+  digitsType: digitsType.ADD_ONE,
+  option: [periodInput('10'), shiftInput(), calMode(mode), applyTo(applyToEnum.close)],
+  styleList: [line('line', 'Line:', '#2864ff')],
+  horizontals: null,
+})
 
 export const trendIndicators = (): IndexRows => ({
   [T.INDEX_TREND_ADX]: {
@@ -129,16 +142,7 @@ export const trendIndicators = (): IndexRows => ({
     ],
     horizontals: null,
   },
-  [T.INDEX_TREND_MA]: {
-    key: 'ma',
-    name: 'MA',
-    label: 'TrendindicatorsMA',
-    introKey: 'maIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('10'), shiftInput(), calMode(1), applyTo(applyToEnum.close)],
-    styleList: [line('line', 'Line:', '#2864ff')],
-    horizontals: null,
-  },
+  [T.INDEX_TREND_MA]: movingAverage('TrendindicatorsMA', 1),
   [T.INDEX_TREND_SAR]: {
     key: 'sar',
     name: 'SAR',
@@ -183,39 +187,9 @@ export const trendIndicators = (): IndexRows => ({
     styleList: [line('line', 'Line:', '#ff0000')],
     horizontals: null,
   },
-  [T.INDEX_TREND_EMA]: {
-    key: 'ma',
-    name: 'MA',
-    aliasName: 'EMA',
-    label: 'TrendindicatorsEMA',
-    introKey: 'maIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('10'), shiftInput(), calMode(2), applyTo(applyToEnum.close)],
-    styleList: [line('line', 'Line:', '#2864ff')],
-    horizontals: null,
-  },
-  [T.INDEX_TREND_SMMA]: {
-    key: 'ma',
-    name: 'MA',
-    aliasName: 'SMMA',
-    label: 'TrendindicatorsSMMA',
-    introKey: 'maIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('10'), shiftInput(), calMode(3), applyTo(applyToEnum.close)],
-    styleList: [line('line', 'Line:', '#2864ff')],
-    horizontals: null,
-  },
-  [T.INDEX_TREND_LWMA]: {
-    key: 'ma',
-    name: 'MA',
-    aliasName: 'LWMA',
-    label: 'TrendindicatorsLWMA',
-    introKey: 'maIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('10'), shiftInput(), calMode(4), applyTo(applyToEnum.close)],
-    styleList: [line('line', 'Line:', '#2864ff')],
-    horizontals: null,
-  },
+  [T.INDEX_TREND_EMA]: { ...movingAverage('TrendindicatorsEMA', 2), aliasName: 'EMA' },
+  [T.INDEX_TREND_SMMA]: { ...movingAverage('TrendindicatorsSMMA', 3), aliasName: 'SMMA' },
+  [T.INDEX_TREND_LWMA]: { ...movingAverage('TrendindicatorsLWMA', 4), aliasName: 'LWMA' },
   [T.INDEX_TREND_TWAP]: {
     key: 'Time Weighted Average Price',
     name: 'TWAP',
