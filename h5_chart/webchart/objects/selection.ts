@@ -22,7 +22,7 @@ const isInTextEditor = ({ target }: { readonly target: EventTarget | null }): bo
  */
 export function webChartUnselectedAll({ targetTouches = [] }: TouchTargets = {}): void {
   engine._prev_selected_drawobj = null
-  // The value of this message only shows which code has sent it.
+  // The 1 only shows which code has sent this message.
   if (!Array.from(targetTouches).some(isInTextEditor)) webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '1')
   for (const obj of _drawObjArray) {
     if (obj === engine._curEditDrawObj || obj.status === webChart_DrawObjStatus.normal) continue
@@ -38,6 +38,7 @@ export function webChartUnselectedAll({ targetTouches = [] }: TouchTargets = {})
 export function clearSelection(touch?: TouchTargets): void {
   webChartUnselectedAll(touch)
   engine._prevClickedDrawObjName = null
+  // The 5 only shows which code has sent this message.
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '5')
 }
 

@@ -42,7 +42,7 @@ export function webChart_DeleteGraph({ name }: Pick<DrawObj, 'name'>, isUndoable
   }
   if (obj) removeObject(obj)
   engine.need_refresh = true
-  // The page drops its selected object, as after a tap on a blank space. The code 3 stands for a deletion.
+  // The page drops its selected object, as after a tap on a blank space. The 3 only shows which code has sent this.
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '3')
 }
 

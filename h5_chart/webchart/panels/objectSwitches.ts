@@ -16,7 +16,7 @@ export function webChart_SetGraphHidden(mainPanelName: string, hideType: DrawHid
   services.cancelDrawingDrag()
   for (const panel of [mainPanel, ...mainPanel.child]) panel.hide_type = hideType
   webChartUnselectedAll()
-  // The page drops its selected object, as after a tap on a blank space. The code 2 stands for hidden objects.
+  // The page drops its selected object, as after a tap on a blank space. The 2 only shows which code has sent this.
   webChart_sendMsg(webChart_msgType.CLICK_BLANK_SPACE, '2')
   webChart_sendMsg(webChart_msgType.PANEL_HIDE_CHANGE, mainPanel)
   engine.need_refresh = true
