@@ -17,7 +17,8 @@ import {
 const { NORMAL, ARROW } = webChart_LineArrow
 const { SOLID, DASHED } = webChart_LineType
 
-const trendAngle = {
+/** The options that trend lines and trend angles share. */
+const lineOptions = {
   extendLeft: false,
   extendRight: false,
   showCenter: false,
@@ -26,17 +27,17 @@ const trendAngle = {
   showPercent: false,
   showPoints: false,
   showKLineRange: false,
-  alwaysShowInfo: false,
-  position: infoPosition.RIGHT,
 }
-
+const infoBox = { alwaysShowInfo: false, position: infoPosition.RIGHT }
+const trendAngle = { ...lineOptions, ...infoBox }
 const trendLine = {
-  ...trendAngle,
   lineLeftArrow: NORMAL,
   lineRightArrow: NORMAL,
+  ...lineOptions,
   showTimeRange: false,
   showDistance: false,
   showAngle: false,
+  ...infoBox,
 }
 
 const infoLine = {

@@ -5,8 +5,8 @@
 import { webChart_KLineType, webChart_LineArrow, webChart_LineType, webChart_WaveType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
+import { pocLineAndBackground, valueAreaLines } from '../profileStyles'
 import { webChart_ToolType as T } from '../toolTypes'
-import { volumeRowStyle } from '../volumeRowStyle'
 import {
   barsPatternMode,
   defaultFillColor,
@@ -59,12 +59,22 @@ const vwapBandLines = (lineColor: string) => [
 ]
 
 const volumeProfile = () => ({
-  ...volumeRowStyle(),
+  showRow: 1,
+  showNum: 0,
+  fontColor: '#1F2533',
   layout: 0,
   rowCount: 24,
+  volumnType: 1,
   volumnPoint: 70,
   extendRight: false,
   width: 30,
+  valueAreaColor: '#2864FFb3',
+  disValueAreaColor: '#2864FF40',
+  volumnDownColor: '#FBC02D40',
+  numberDownColor: '#FBC02Db3',
+  ...valueAreaLines(false),
+  showPOC: true,
+  ...pocLineAndBackground(),
 })
 
 const range = {
@@ -278,8 +288,10 @@ export const otherRows: ToolRows = {
       ...plainText,
       showBg: false,
       showBorder: false,
-      ...autoSize,
+      width: 'auto',
       maxWidth: 240,
+      textWidth: 0,
+      textHeight: 0,
     },
     content: emptyText,
   },

@@ -81,13 +81,8 @@ function candlePattern(key: string, name: string, label: string, introKey: strin
 
 export const patternIndicators = (): IndexRows => ({
   [T.INDEX_CHART_FLAG_RISING]: {
-    key: 'flag',
-    name: 'Flag Rising',
-    label: 'index_flag_rising',
-    introKey: 'flagRisingIntro',
-    option: zigzag_compilation(),
+    ...pattern('flag', 'Flag Rising', 'index_flag_rising', 'flagRisingIntro'),
     styleList: patternLineStyles('Line'),
-    horizontals: null,
   },
   [T.INDEX_CHART_TRIANGLE_FLAG_RISING]: pattern(
     'triangleFlagRising',

@@ -4,21 +4,31 @@
 import { webChart_LineType } from '../enumerations'
 import { applyToEnum } from '../priceSource'
 import { primaryColor } from '../primaryColor'
+import { pocLineAndBackground, valueAreaLines } from '../profileStyles'
 import { webChart_ToolType as T } from '../toolTypes'
-import { valueAreaLines, volumeRowStyle } from '../volumeRowStyle'
 import type { IndexOptionEntry, IndexRows } from './shared'
 
 const { SOLID } = webChart_LineType
 
 /** Creates the styles of volume rows, for volume profiles and for the volumes beside a market profile. */
 const rowStyle = () => ({
-  ...volumeRowStyle(),
+  volumnType: 1,
   lineWidth: 2,
   lineStyle: SOLID,
   lineColor: primaryColor,
+  showRow: 1,
+  showNum: 0,
+  fontColor: '#1F2533',
   fontSize: 14,
+  valueAreaColor: '#2864FFb3',
+  volumnDownColor: '#FBC02D40',
+  disValueAreaColor: '#2864FF40',
+  numberDownColor: '#FBC02Db3',
+  ...valueAreaLines(false),
+  showPOC: true,
   showDevPOC: false,
   showNumArea: false,
+  ...pocLineAndBackground(),
 })
 
 const withoutExtension = { extendVAH: false, extendVAL: false, extendPOC: false }
@@ -47,12 +57,14 @@ const session = { startTime: '00:00', endTime: '24:00', utc: '', timezone: '', .
 
 const deltaEntry = (
   head: Pick<IndexOptionEntry, 'key' | 'name' | 'label' | 'introKey'>,
-  extraOptions: object,
+  topLeftTitle: string,
+  anchorPeriod: string,
 ): IndexOptionEntry => ({
   ...head,
-  ...extraOptions,
   componentName: 'profilesDelta',
   option: true,
+  topLeftTitle,
+  anchorPeriod,
   volumeDelta: true,
   bodyColorRice: '#018100a5',
   bodyColorFail: '#ff0100a5',
@@ -130,11 +142,13 @@ export const profileIndicators = (): IndexRows => ({
   [T.INDEX_PROFILES_VRVP]: volumeProfile('vrvp', 'VRVP', 'ProfilesVRVP', { ...rows, direction: 'right' }),
   [T.INDEX_PROFILES_DELTA]: deltaEntry(
     { key: 'delta', name: 'VD', label: 'ProfilesDELTA', introKey: 'profilesDeltaIntro' },
-    { topLeftTitle: 'Volume Delta', anchorPeriod: 'M1' },
+    'Volume Delta',
+    'M1',
   ),
   [T.INDEX_PROFILES_CVD]: deltaEntry(
     { key: 'Computed Volume Delta', name: 'CVD', label: 'ProfilesCAD', introKey: 'profilesCADIntro' },
-    { topLeftTitle: 'CVD', anchorPeriod: 'W1' },
+    'CVD',
+    'W1',
   ),
   [T.INDEX_PROFILES_VWAP]: {
     key: 'Volume Weighted Average Price',

@@ -20,17 +20,32 @@ import {
   shiftInput,
 } from './shared'
 
+type Names = Pick<IndexOptionEntry, 'label' | 'aliasName'>
+
 /** Creates the settings of a moving average. `mode` is a value of `CalModeList`. */
-const movingAverage = (label: string, mode: number): IndexOptionEntry => ({
+const movingAverage = (names: Names, mode: number): IndexOptionEntry => ({
   key: 'ma',
   name: 'MA',
-  label,
+  ...names,
   introKey: 'maIntro',
   digitsType: digitsType.ADD_ONE,
   option: [periodInput('10'), shiftInput(), calMode(mode), applyTo(applyToEnum.close)],
   styleList: [line('line', 'Line:', '#2864ff')],
   horizontals: null,
 })
+
+/** Creates the settings of an average that has only a period, a shift and a price as its parameters. */
+function periodAverage(
+  key: string,
+  name: string,
+  label: string,
+  introKey: string,
+  lineColor: string,
+): IndexOptionEntry {
+  const option = [periodInput('14'), shiftInput(), applyTo(applyToEnum.close)]
+  const styleList = [line('line', 'Line:', lineColor)]
+  return { key, name, label, introKey, digitsType: digitsType.ADD_ONE, option, styleList, horizontals: null }
+}
 
 export const trendIndicators = (): IndexRows => ({
   [T.INDEX_TREND_ADX]: {
@@ -92,16 +107,7 @@ export const trendIndicators = (): IndexRows => ({
     ],
     horizontals: null,
   },
-  [T.INDEX_TREND_DEMA]: {
-    key: 'dema',
-    name: 'DEMA',
-    label: 'TrendindicatorsDEMA',
-    introKey: 'demaIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('14'), shiftInput(), applyTo(applyToEnum.close)],
-    styleList: [line('line', 'Line:', '#43A147')],
-    horizontals: null,
-  },
+  [T.INDEX_TREND_DEMA]: periodAverage('dema', 'DEMA', 'TrendindicatorsDEMA', 'demaIntro', '#43A147'),
   [T.INDEX_TREND_ENVELOPES]: {
     key: 'envelopes',
     name: 'Envelopes',
@@ -112,16 +118,7 @@ export const trendIndicators = (): IndexRows => ({
     styleList: [line('upperBand', 'Upper Band:', '#ff6d01'), line('lowerBand', 'Lower Band:', '#26a69a')],
     horizontals: null,
   },
-  [T.INDEX_TREND_FRAMA]: {
-    key: 'frama',
-    name: 'FRAMA',
-    label: 'TrendindicatorsFRAMA',
-    introKey: 'framaIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('14'), shiftInput(), applyTo(applyToEnum.close)],
-    styleList: [line('line', 'Line:', '#ff0000')],
-    horizontals: null,
-  },
+  [T.INDEX_TREND_FRAMA]: periodAverage('frama', 'FRAMA', 'TrendindicatorsFRAMA', 'framaIntro', '#ff0000'),
   [T.INDEX_TREND_IKH]: {
     key: 'ikh',
     name: 'IKH',
@@ -142,7 +139,7 @@ export const trendIndicators = (): IndexRows => ({
     ],
     horizontals: null,
   },
-  [T.INDEX_TREND_MA]: movingAverage('TrendindicatorsMA', 1),
+  [T.INDEX_TREND_MA]: movingAverage({ label: 'TrendindicatorsMA' }, 1),
   [T.INDEX_TREND_SAR]: {
     key: 'sar',
     name: 'SAR',
@@ -162,16 +159,7 @@ export const trendIndicators = (): IndexRows => ({
     styleList: [line('line', 'Line:', '#0000FEa6')],
     horizontals: null,
   },
-  [T.INDEX_TREND_TEMA]: {
-    key: 'tema',
-    name: 'TEMA',
-    label: 'TrendindicatorsTEMA',
-    introKey: 'temaIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('14'), shiftInput(), applyTo(applyToEnum.close)],
-    styleList: [line('line', 'Line:', primaryColor)],
-    horizontals: null,
-  },
+  [T.INDEX_TREND_TEMA]: periodAverage('tema', 'TEMA', 'TrendindicatorsTEMA', 'temaIntro', primaryColor),
   [T.INDEX_TREND_VIDYA]: {
     key: 'vidya',
     name: 'VIDYA',
@@ -187,9 +175,9 @@ export const trendIndicators = (): IndexRows => ({
     styleList: [line('line', 'Line:', '#ff0000')],
     horizontals: null,
   },
-  [T.INDEX_TREND_EMA]: { ...movingAverage('TrendindicatorsEMA', 2), aliasName: 'EMA' },
-  [T.INDEX_TREND_SMMA]: { ...movingAverage('TrendindicatorsSMMA', 3), aliasName: 'SMMA' },
-  [T.INDEX_TREND_LWMA]: { ...movingAverage('TrendindicatorsLWMA', 4), aliasName: 'LWMA' },
+  [T.INDEX_TREND_EMA]: movingAverage({ aliasName: 'EMA', label: 'TrendindicatorsEMA' }, 2),
+  [T.INDEX_TREND_SMMA]: movingAverage({ aliasName: 'SMMA', label: 'TrendindicatorsSMMA' }, 3),
+  [T.INDEX_TREND_LWMA]: movingAverage({ aliasName: 'LWMA', label: 'TrendindicatorsLWMA' }, 4),
   [T.INDEX_TREND_TWAP]: {
     key: 'Time Weighted Average Price',
     name: 'TWAP',

@@ -1,4 +1,4 @@
-/** Default style of the volume rows in volume profiles, for indicators and drawing tools. */
+/** Default styles that the indicators and the drawing tools for volume profiles share. */
 import { webChart_LineType } from './enumerations'
 
 const { SOLID } = webChart_LineType
@@ -15,17 +15,8 @@ export const valueAreaLines = (showValueArea: boolean) => ({
   valLineStyle: SOLID,
 })
 
-export const volumeRowStyle = () => ({
-  volumnType: 1,
-  showRow: 1,
-  showNum: 0,
-  fontColor: '#1F2533',
-  valueAreaColor: '#2864FFb3',
-  volumnDownColor: '#FBC02D40',
-  disValueAreaColor: '#2864FF40',
-  numberDownColor: '#FBC02Db3',
-  ...valueAreaLines(false),
-  showPOC: true,
+/** Creates the style of the line at the price with the largest volume (POC), and of the background. */
+export const pocLineAndBackground = () => ({
   pocLineColor: '#F44436',
   pocLineWidth: 1,
   pocLineStyle: SOLID,
