@@ -22,7 +22,8 @@ function sessionTiming({ startTime, endTime, utc }: SessionHours): { startOffset
   const utcStart = start - Number(utc) * HOUR
   // In UTC, the session may start on the previous or the next day. Only the time of day counts.
   const startOffset = utcStart - dayOf(utcStart) * DAY
-  // If `endTime` is before `startTime`, the session still begins at `startTime`, and its length is the difference.
+  // The settings can contain the two times in any order. The session always begins at `startTime`, so 22:00 and 06:00
+  // mean 16 hours from 22:00.
   return { startOffset, duration: Math.abs(timeOfDay(endTime) - start) }
 }
 
@@ -44,13 +45,14 @@ export function sessionsOf(bars: readonly Pick<ProfileRangeItem, 't' | 'te'>[], 
 
   const { startOffset, duration } = sessionTiming(hours)
   const sessionStarts = new Set<number>()
+  // One session begins on each day.
+  const startOnDayOf = (time: number) => dayOf(time) * DAY + startOffset
   for (const { t, te } of bars) {
-    // The sessions that begin on the days on which the bar begins and ends.
-    sessionStarts.add(dayOf(t) * DAY + startOffset)
-    sessionStarts.add(dayOf(te) * DAY + startOffset)
-    // The session that contains the start of the bar may have begun on the previous day.
-    const sessionStart = dayOf(t - startOffset) * DAY + startOffset
-    if (t < sessionStart + duration) sessionStarts.add(sessionStart)
+    sessionStarts.add(startOnDayOf(t))
+    sessionStarts.add(startOnDayOf(te))
+    // The session of the day before only counts if it hasn't ended when the bar begins.
+    const startOnDayBefore = startOnDayOf(t) - DAY
+    if (t < startOnDayBefore + duration) sessionStarts.add(startOnDayBefore)
   }
 
   const newestEnd = bars[0].te

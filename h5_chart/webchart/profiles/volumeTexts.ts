@@ -76,13 +76,16 @@ export function getFontSize(
   { paddingSize = 0, minFontSize = 12, maxFontSize = largestFontSize }: FontLimits,
   text: string,
 ): number {
+  // A binary search between these two sizes.
   let fittingSize = minFontSize - 1
   let tooLargeSize = maxFontSize + 1
-  // Callers often pass the size of the previous text as the maximum. Most texts fit at that size, so it is tried first.
-  for (let fontSize = maxFontSize; tooLargeSize - fittingSize > 1; fontSize = (fittingSize + tooLargeSize) >> 1) {
+  // Most texts fit at the maximum size, so it is tried first.
+  let fontSize = maxFontSize
+  while (tooLargeSize - fittingSize > 1) {
     const box = labelSize(text, { fontSize, lineSpace: Math.round(0.4 * fontSize), paddingSize })
     if (box.clientWidth > width || box.clientHeight > height) tooLargeSize = fontSize
     else fittingSize = fontSize
+    fontSize = Math.floor((fittingSize + tooLargeSize) / 2)
   }
   return fittingSize
 }
