@@ -24,20 +24,18 @@ export function decimalsOf(value: number): number {
   return Math.max(decimals.length - Number(exponent), 0)
 }
 
-/**
- * Divides a range into grid cells and returns their price step. The step is rounded up to the decimals of the symbol's
- * prices, which raises `max`. A range of a single price gets one cell below the price, and the others above.
- */
+/** Divides a range into grid cells and returns their price step. The range grows if the cells don't fit exactly. */
 function fitGrid({ max, min }: ValueRange, cellCount: number, precision: number): ValueRange & { step: number } {
-  const step = (max - min) / cellCount
   // The smallest difference between two prices is `1 / factor`.
   const factor = 10 ** precision
-  if (decimalsOf(step) > precision) {
-    const roundedStep = Math.ceil(step * factor) / factor
-    return { max: min + roundedStep * cellCount, min, step: roundedStep }
-  }
+  // A single price gets one cell below it, and the others above.
   if (max === min) return { max: min + (cellCount - 1) / factor, min: min - 1 / factor, step: 1 / factor }
-  return { max, min, step }
+
+  const step = (max - min) / cellCount
+  const needsRounding = decimalsOf(step) > precision
+  if (!needsRounding) return { max, min, step }
+  const roundedStep = Math.ceil(step * factor) / factor
+  return { max: min + roundedStep * cellCount, min, step: roundedStep }
 }
 
 /** Returns the margins in px above and below the prices. */
@@ -88,36 +86,43 @@ export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange |
   panel._yMinPrice = visibleRange.min
 
   const height = plotHeight(panel)
-  // A scale that adapts to the visible bars is fitted with every redraw.
+  // A scale that adapts to the visible bars is fitted with every redraw, any other only once.
   if (panel.y_axis.fixed) panel.y_axis.calc_value_finish = false
-  const range = rangeToFit(panel, visibleRange, isVolumes)
+  const range = panel.y_axis.calc_value_finish ? undefined : zoomedRange(panel, visibleRange, isVolumes)
   if (height > 0) {
     if (range) fitScale(panel, range, height)
     else keepVisiblePrices(panel, height)
   }
+  placeLowestGridRow(panel, height)
+}
 
+/** Stores the y position and the price of the lowest grid row. All other positions are computed from this row. */
+function placeLowestGridRow(panel: _PanelParam, height: number): void {
   const { y_axis, hItemFixed: cellHeight, vItemFixed: cellPriceStep, yOffset } = panel
   // The price at the bottom of the plot before vertical scrolling. `idx0_value` is the price at the top.
   const bottomPrice = y_axis.idxBottom_value ?? y_axis.idx0_value - (height / cellHeight) * cellPriceStep
-  // The grid scrolls with the prices, down for a positive `yOffset`. For each whole cell, the lowest row gets the price
-  // of the next row instead of moving, so it is always less than a cell away from the bottom of the plot.
+  // After each whole cell of scrolling, another row is the lowest one. The remaining pixels move this row.
+  const scrolledCells = Math.trunc(yOffset / cellHeight)
+  panel._yCurBottomValue = bottomPrice + scrolledCells * cellPriceStep
   panel._yCurBottomPixel = height + (yOffset % cellHeight)
-  panel._yCurBottomValue = bottomPrice + Math.trunc(yOffset / cellHeight) * cellPriceStep
 }
 
+/** Fits the price scale to a range, with margins above and below. */
 function fitScale(panel: _PanelParam, range: ValueRange, height: number): void {
   const { y_axis, hItemFixed } = panel
   const cellCount = height / hItemFixed
+  // Without margins, the range would fill all cells, and each cell would cover `step`.
   const { max, min, step } = fitGrid(range, cellCount, y_axis.precision)
   const { topSpace, bottomSpace } = _webchart_get_yaxis_blankspace(panel)
   const topPrice = max + (topSpace / hItemFixed) * step
   const bottomPrice = min - (bottomSpace / hItemFixed) * step
-  y_axis.calc_value_finish = true
+  // With the margins, the same number of cells covers more prices.
+  panel.vItemFixed = (topPrice - bottomPrice) / cellCount
+
   y_axis.idx0_value = roundTo(topPrice, y_axis.precision + 1)
   y_axis.idxBottom_value = roundTo(bottomPrice, y_axis.precision + 1)
   y_axis.fitted_height = height
-  // The number of cells stays the same. With the margins, each covers more than `step`.
-  panel.vItemFixed = (topPrice - bottomPrice) / cellCount
+  y_axis.calc_value_finish = true
 }
 
 /**
@@ -126,8 +131,10 @@ function fitScale(panel: _PanelParam, range: ValueRange, height: number): void {
  */
 function keepVisiblePrices(panel: _PanelParam, height: number): void {
   const { y_axis } = panel
-  const heightRatio = height / (y_axis.fitted_height ?? height)
-  if (heightRatio === 1) return
+  // Set by `fitScale`. A scale that was never fitted shows no prices yet.
+  const previousHeight = y_axis.fitted_height
+  if (!previousHeight || previousHeight === height) return
+  const heightRatio = height / previousHeight
   y_axis.fitted_height = height
   panel.vItemFixed /= heightRatio
   panel.yOffset *= heightRatio
@@ -139,11 +146,12 @@ function keepVisiblePrices(panel: _PanelParam, height: number): void {
  * and below.
  */
 export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: ValueRange | null, isVolumes = false): void {
-  const { y_axis, hItemFixed } = panel
+  const { y_axis, hItemFixed, yOffset } = panel
   const cellCount = Math.floor(plotHeight(panel) / hItemFixed)
+  // A scale that adapts to the visible bars is fitted with every redraw, any other only once.
   if (y_axis.fixed) y_axis.calc_value_finish = false
-  const range = rangeToFit(panel, maxMin ?? rangeOfVisibleBars(panel), isVolumes)
-  if (range && cellCount > 0) {
+  const range = zoomedRange(panel, maxMin ?? rangeOfVisibleBars(panel), isVolumes)
+  if (range && !y_axis.calc_value_finish && cellCount > 0) {
     const margin = (range.max - range.min) / 10
     const widenedRange = { max: range.max + margin, min: isVolumes ? 0 : range.min - margin }
     const { max, step } = fitGrid(widenedRange, cellCount, y_axis.precision)
@@ -151,20 +159,17 @@ export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: Value
     y_axis.idx0_value = roundTo(max, y_axis.precision)
     panel.vItemFixed = step
   }
-  panel._yCurTopPixel = y_axis.start_y + (panel.yOffset % hItemFixed)
-  panel._yCurTopValue = y_axis.idx0_value + Math.trunc(panel.yOffset / hItemFixed) * panel.vItemFixed
+  // After each whole cell of scrolling, another row is the top one. The remaining pixels move this row.
+  const scrolledCells = Math.trunc(yOffset / hItemFixed)
+  panel._yCurTopValue = y_axis.idx0_value + scrolledCells * panel.vItemFixed
+  panel._yCurTopPixel = y_axis.start_y + (yOffset % hItemFixed)
 }
 
-/**
- * Returns the range to which the scale is fitted, with the user's zoom of the price axis. Undefined if the previous
- * scale has to be kept, because the range is empty or `calc_value_finish` is set. Callers reset this flag with every
- * redraw for a scale that adapts to the visible bars (`fixed`), but not for one that the user has dragged.
- */
-function rangeToFit(panel: _PanelParam, visibleRange: ValueRange, isVolumes: boolean): ValueRange | undefined {
-  const { max, min } = getNewYaxisPriceAround(visibleRange.max, visibleRange.min, panel._y_scale_ratio || 1)
+/** Applies the user's zoom of the price axis to a range. Returns undefined for an empty range. */
+function zoomedRange(panel: _PanelParam, range: ValueRange, isVolumes: boolean): ValueRange | undefined {
+  const { max, min } = getNewYaxisPriceAround(range.max, range.min, panel._y_scale_ratio || 1)
   const isEmpty = !(max >= min)
-  if (isEmpty || panel.y_axis.calc_value_finish) return undefined
-  return { max, min: isVolumes ? 0 : min }
+  return isEmpty ? undefined : { max, min: isVolumes ? 0 : min }
 }
 
 const roundTo = (value: number, decimals: number): number => Number(value.toFixed(decimals))

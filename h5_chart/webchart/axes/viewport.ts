@@ -32,7 +32,10 @@ export function getXValueByIdx(idx: number, panel: _PanelParam | undefined): num
   return panel.width - panel.y_axis.width + panel.xOffset - idx * panel.wItem
 }
 
-/** Returns the slot at an x position of the panel. The border between two slots belongs to the older one. */
+/**
+ * Returns the slot at an x position of the panel, and the slot's centre on the display canvas. The border between two
+ * slots belongs to the older one.
+ */
 export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPosition {
   if (!panel) return { idx: -1, x }
   // Counted in slots, from the right edge of slot 0 to the left.
@@ -48,8 +51,10 @@ export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPosi
  */
 export function getElementByX(x: number, panel: _PanelParam) {
   const slot = getXaxisIdx(x, panel)
-  // Visible slots lie between the price axis and the left edge of the panel.
-  const isVisible = slot.idx >= getFirstElementIdx(panel) && slot.x - panel.x + panel.wItem > 0
+  const isLeftOfPriceAxis = slot.idx >= getFirstElementIdx(panel)
+  // The centre of a slot at the left edge can be outside the panel, but by less than a slot.
+  const isRightOfLeftEdge = slot.x - panel.x > -panel.wItem
+  const isVisible = isLeftOfPriceAxis && isRightOfLeftEdge
   if (!isVisible) return { e: undefined, x: x + panel.x }
   return { e: getElement(slot.idx, panel), x: slot.x }
 }
@@ -88,9 +93,11 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
   if (!newestBar || !oldestBar) return indexOfFutureTime(time, panel.x_stand_array)
 
   if (time < oldestBar.t) {
-    // Slots before the oldest bar are one period long. The last period before this bar still counts as this bar.
+    // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts belongs to
+    // the newer one: only the start of a slot is stored in drawings.
     const periodMs = getPeriodDate(panel.period).v
-    return bars.length - 1 + Math.floor((oldestBar.t - time) / periodMs)
+    const slotsBeforeOldestBar = Math.floor((oldestBar.t - time) / periodMs)
+    return bars.length - 1 + slotsBeforeOldestBar
   }
   // A bar of the Tick period can end at the time when it begins.
   const isWithinBars = time < newestBar.te || time === newestBar.t
@@ -98,25 +105,18 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
 }
 
 /**
- * Returns the index of the future slot that contains a time. `slots` begins with the slot of the newest bar, which has
- * the index 0.
+ * Returns the index of the slot that contains a time: 0 for the newest bar, -1 for the first future slot, and so on.
+ * `slots` begins with the slot of the newest bar.
  */
 function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | undefined {
   // The end of the newest bar belongs to the next slot, even if that slot begins later, after a break in trading.
   if (time === slots[0]?.e) return -1
-  // Finds the first slot that begins after `time`.
-  let from = 0
-  let to = slots.length
-  while (from < to) {
-    const middle = (from + to) >> 1
-    if (slots[middle].s <= time) from = middle + 1
-    else to = middle
+  // An hour slot can extend into the next session. The first slot that contains the time counts.
+  for (let position = 0; position < slots.length && slots[position].s <= time; position++) {
+    // `-position` would be -0 for the newest bar.
+    if (time < slots[position].e) return 0 - position
   }
-  let index = from - 1
-  // An hour slot can extend into the next session. The earlier slot then contains the time.
-  while (index > 0 && slots[index - 1].e > time) index--
-  // `-index` would be -0 for the slot of the newest bar.
-  return slots[index]?.e > time ? 0 - index : undefined
+  return undefined
 }
 
 /** Returns the panels that move together with a panel: its main panel, and the other sub-panels. */
@@ -235,15 +235,13 @@ export function webChart_ChangePanelRateLevel(
   const neighbouringLevel = panel.rateLevel + (enlarge ? 1 : -1)
   const { rateLevel, wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(options.rateLevel ?? neighbouringLevel)
   const zoomRatio = wItem / panel.wItem
-  const distanceToRightEdge = anchorX === -1 ? 0 : plotWidth(panel) - (anchorX - panel.x)
   Object.assign(panel, { rateLevel, wItem, wItemRect })
-  const anchorToNewestBar = panel.xOffset + distanceToRightEdge
-  panel.xOffset = anchorToNewestBar * zoomRatio - distanceToRightEdge
+  // Distances to the right, in px. `xOffset` is the distance from the right edge to the newest bar.
+  const anchorToRightEdge = anchorX === -1 ? 0 : plotWidth(panel) - (anchorX - panel.x)
+  const anchorToNewestBar = anchorToRightEdge + panel.xOffset
+  panel.xOffset = anchorToNewestBar * zoomRatio - anchorToRightEdge
   limitPanelParamXOffset(panel)
-  panel.xOffset_prev = panel.xOffset
 
-  const { xOffset } = panel
-  for (const syncedPanel of getNeedSyncPanelArray(panel)) {
-    Object.assign(syncedPanel, { rateLevel, wItem, wItemRect, xOffset, xOffset_prev: xOffset })
-  }
+  const newState = { rateLevel, wItem, wItemRect, xOffset: panel.xOffset, xOffset_prev: panel.xOffset }
+  for (const chartPanel of [panel, ...getNeedSyncPanelArray(panel)]) Object.assign(chartPanel, newState)
 }
