@@ -35,22 +35,23 @@ export function paintPriceTag(ctx: Context, panel: _PanelParam, tag: PriceTag): 
   const { y_axis } = panel
   const padding = y_axis.font_x_offset
   const lineHeight = Number.parseInt(y_axis.fontSize, 10)
-  const firstLineHeight = tag.height ?? lineHeight + 2 * padding
+  const oneLineHeight = tag.height ?? lineHeight + 2 * padding
   const axisLeft = tag.axisLeft ?? panel.width - y_axis.width
   const font = axisFont(y_axis)
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const maxTextWidth = Math.max(...tag.lines.map(({ text }) => textWidth(ctx, text, font)))
   const left = axisLeft + y_axis.wPtTag
-  const top = crispPen(ctx, 1).snapToPixel(tag.y - firstLineHeight / 2)
+  const top = crispPen(ctx, 1).snapToPixel(tag.y - oneLineHeight / 2)
   const width = maxTextWidth + 2 * padding
-  const height = firstLineHeight + (tag.lines.length - 1) * lineHeight
-  // Removes the axis label behind the tag. If the label is longer, its end would look like further digits of the value.
+  const height = oneLineHeight + (tag.lines.length - 1) * lineHeight
+  // Clears the axis beside the tag. The rest of a longer label there would look like further digits of the value.
   if (panel.panel_type !== webChartPanelType.main) ctx.clearRect(left, top, y_axis.width, height)
   _draw_round_rect(ctx, { x: left, y: top, w: width, h: height, r: webChart_FrameParam.radius }, { fill: tag.fill })
   tag.lines.forEach(({ text, color }, i) => {
     setContext(ctx, { fillStyle: color })
-    // The lines have a distance of 2 px.
-    ctx.fillText(text, left + padding, top + padding + i * (lineHeight + 2))
+    // A second line is 2 px lower than its height requires, and so 2 px closer to the bottom of the tag.
+    const lineTop = top + padding + i * (lineHeight + 2)
+    ctx.fillText(text, left + padding, lineTop)
   })
 }
 
@@ -116,10 +117,7 @@ export function drawPriceInYAxis(
   for (const { y, fillColor } of pointList) drawValueTag(ctx, panelParam, y, getTagColour(fillColor))
 }
 
-/**
- * Paints the time tag of `x`, if `x` is visible. For vertical lines and cross lines, the tag is at the
- * bottom of the lowest panel.
- */
+/** Paints the time tag of `x` at the bottom of the panel or of the whole chart, if `x` is visible. */
 export function drawTimeInXAxis(ctx: Context, drawObj: DrawObj, panelParam: _PanelParam, x = drawObj.points[0].x) {
   const { x_axis, height } = panelParam
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
@@ -128,21 +126,23 @@ export function drawTimeInXAxis(ctx: Context, drawObj: DrawObj, panelParam: _Pan
   const isVisible = x >= 0 && x <= right
   if (!x_axis.visibility || !mainPanel || !isVisible) return
 
-  const bottom = toolInfoOf(drawObj).hasTimeTag ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, y: height }
-  const top = bottom.y - x_axis.height + x_axis.font_y_offset
+  // Vertical lines and cross lines lead through all panels.
+  const crossesAllPanels = toolInfoOf(drawObj).hasTimeTag
+  const target = crossesAllPanels ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, bottom: height }
+  const top = target.bottom - x_axis.height + x_axis.font_y_offset
   const time = displayedTime(webChart_getTimeStampByXInPanel(x, panelParam))
   const fill = getTagColour(drawObj.lineColor)
-  paintTimeTag(bottom.ctx, mainPanel, { time, x, top, right, fill, color: white })
+  paintTimeTag(target.ctx, mainPanel, { time, x, top, right, fill, color: white })
 }
 
 /**
  * Returns the bottom of the lowest panel, and the context to paint there: the display canvas, which covers all panels,
  * or the canvas of the lowest panel.
  */
-function bottomOfChart(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam): { ctx: Context; y: number } {
+function bottomOfChart(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam): { ctx: Context; bottom: number } {
   const lowestPanel = stackedPanelsOf(mainPanel).reduce((lowest, other) => (other.y > lowest.y ? other : lowest))
   // While a drawing is painted on the display canvas, y = 0 is the top of its panel.
-  if (ctx === engine._displayCtx) return { ctx, y: lowestPanel.y + lowestPanel.height - panel.y }
+  if (ctx === engine._displayCtx) return { ctx, bottom: lowestPanel.y + lowestPanel.height - panel.y }
   const lowestCtx = lowestPanel.offscreenCanvas.getContext('2d')
-  return { ctx: lowestCtx ?? ctx, y: lowestPanel.height }
+  return { ctx: lowestCtx ?? ctx, bottom: lowestPanel.height }
 }

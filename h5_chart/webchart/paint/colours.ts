@@ -65,9 +65,10 @@ export function hex2rgb(color: string): (Rgb & { color: string }) | undefined {
  * colours stay as they are.
  */
 export function getPlaceholderColour(textColour = ''): string {
-  const hexColour = hex2rgb(textColour)?.color
+  // The colour as "#rrggbb", without an opacity of its own.
+  const opaqueColour = hex2rgb(textColour)?.color
   // 0x74 is 45 % of 255.
-  if (hexColour) return `${hexColour}74`
+  if (opaqueColour) return `${opaqueColour}74`
   const rgbColour = textColour.startsWith('rgb') ? getFillColorByLineColor(textColour, 45) : undefined
   return rgbColour ?? textColour
 }
@@ -90,7 +91,6 @@ export function webchart_getColorOpacity(color: string): number {
 }
 
 interface Channels extends Partial<Rgb> {
-  /** The opacity as a string with two decimals, or the number 1 if the colour doesn't state one. */
   a: number | string
 }
 
@@ -102,6 +102,10 @@ export function webchartAllColorChangeToRgba(color: string, returnText?: boolean
   return returnText ? `rgba(${r},${g},${b},${a})` : { r, g, b, a }
 }
 
+/**
+ * Returns the channels of a colour. The opacity `a` is a text with two decimals, or the number 1 if the colour doesn't
+ * state one.
+ */
 function parseRgbaChannels(color: string): Channels {
   if (color.startsWith('#') && (color.length === 7 || color.length === 9)) {
     const alphaDigits = color.slice(7)

@@ -12,6 +12,20 @@ interface CrispPen {
   snapToPixel(coordinate: number): number
 }
 
+/** Adds a vertical line to the current path, from the top edge of the canvas to `bottom`. */
+export function traceVertical(ctx: CanvasRenderingContext2D, pen: CrispPen, x: number, bottom: number): void {
+  const centre = pen.lineCentre(x)
+  ctx.moveTo(centre, 0)
+  ctx.lineTo(centre, bottom)
+}
+
+/** Adds a horizontal line to the current path, from the left edge of the canvas to `right`. */
+export function traceHorizontal(ctx: CanvasRenderingContext2D, pen: CrispPen, y: number, right: number): void {
+  const centre = pen.lineCentre(y)
+  ctx.moveTo(0, centre)
+  ctx.lineTo(right, centre)
+}
+
 export function crispPen(ctx: CanvasRenderingContext2D, lineWidth: number): CrispPen {
   const pixelRatio = Math.max(webchartGetPixelRatio(ctx), 1)
   const lineDevicePixels = Math.max(Math.round(lineWidth * pixelRatio), 1)
@@ -19,9 +33,11 @@ export function crispPen(ctx: CanvasRenderingContext2D, lineWidth: number): Cris
     // Lines that are thinner than a device pixel keep their width. They look lighter, and still cover only one row of
     // pixels.
     lineWidth: lineWidth * pixelRatio < 1 ? lineWidth : lineDevicePixels / pixelRatio,
-    // Rounds the position of the line's edge to a whole device pixel, and returns from there to the centre.
-    lineCentre: (coordinate) =>
-      (Math.round(coordinate * pixelRatio - lineDevicePixels / 2) + lineDevicePixels / 2) / pixelRatio,
+    lineCentre: (coordinate) => {
+      // In device pixels. The edge of the line is between two pixels.
+      const edge = Math.round(coordinate * pixelRatio - lineDevicePixels / 2)
+      return (edge + lineDevicePixels / 2) / pixelRatio
+    },
     snapToPixel: (coordinate) => Math.round(coordinate * pixelRatio) / pixelRatio,
   }
 }

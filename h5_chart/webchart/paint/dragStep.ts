@@ -25,14 +25,15 @@ export function changeOnePoint(
   point.x = getXValueByIdx(slot.idx, panelParam)
 
   const hasMoved = xOffset !== 0 || yOffset !== 0
-  if (type !== 'move' && hasMoved) {
-    // The magnet needs a position on the display canvas, and returns one.
-    const { x: panelLeft, y: panelTop } = panelParam
-    point.y = getActualYByMagnet(panelParam, point.x + panelLeft, point.yEditing + panelTop) - panelTop
-  } else {
-    // Without the magnet, y isn't rounded, so small steps add up in `y` itself.
+  const usesMagnet = type !== 'move' && hasMoved
+  if (!usesMagnet) {
+    // `y` may differ from `yEditing` after an earlier snap. The point keeps this distance.
     point.y += yOffset
+    return
   }
+  // The magnet needs a position on the display canvas, and returns one.
+  const { x, y } = panelParam
+  point.y = getActualYByMagnet(panelParam, point.x + x, point.yEditing + y) - y
 }
 
 /** Moves all points of a drawing, or only the one whose index is in `edit_status`, and repaints the drawing. */
@@ -48,6 +49,7 @@ export function editGraph<Options>(
   if (edit_status === 'move') {
     for (const point of points) changeOnePoint(point, panelParam, xOffset, yOffset)
   } else if (typeof edit_status === 'number' && points[edit_status]) {
+    // With "change", the magnet can snap the point to a price.
     changeOnePoint(points[edit_status], panelParam, xOffset, yOffset, 'change')
   }
   paint(ctx, drawObj, panelParam)

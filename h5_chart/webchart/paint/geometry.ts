@@ -123,7 +123,21 @@ export function getPointOfIntersection(sPoint: Point, ePoint: Point, panelParam:
   if (dx === 0) return { x: start.x, y: dy < 0 ? area.top : area.bottom }
   if (dy === 0) return { x: dx < 0 ? area.left : area.right, y: start.y }
 
-  // Positions on the ray: 0 is `start`, 1 is `end`.
+  const crossings = crossingsOfRay(start, end, area)
+  const defaultChoice = isInArea(start, area) ? nearestCrossing : farthestCrossing
+  const isValidChoice = crossingChoice === nearestCrossing || crossingChoice === farthestCrossing
+  const choice = isValidChoice ? crossingChoice : defaultChoice
+  crossings.sort((a, b) => (choice === nearestCrossing ? a.position - b.position : b.position - a.position))
+  return crossings[0]?.point
+}
+
+/**
+ * Returns where a sloped ray crosses the four border lines of an area. Positions on the ray: 0 is `start`, 1 is
+ * `target`.
+ */
+function crossingsOfRay(start: Point, target: Point, { left, top, right, bottom }: Area) {
+  const dx = target.x - start.x
+  const dy = target.y - start.y
   const crossingAtX = (x: number) => {
     const position = (x - start.x) / dx
     return { position, point: { x, y: start.y + position * dy } }
@@ -132,13 +146,9 @@ export function getPointOfIntersection(sPoint: Point, ePoint: Point, panelParam:
     const position = (y - start.y) / dy
     return { position, point: { x: start.x + position * dx, y } }
   }
-  const crossings = [crossingAtX(area.left), crossingAtX(area.right), crossingAtY(area.top), crossingAtY(area.bottom)]
-  // A border on which the ray starts isn't a crossing.
-  const crossingsAhead = crossings.filter(({ position }) => position > 0)
-  const isChosen = crossingChoice === nearestCrossing || crossingChoice === farthestCrossing
-  const useNearest = isChosen ? crossingChoice === nearestCrossing : isInArea(start, area)
-  crossingsAhead.sort((a, b) => (useNearest ? a.position - b.position : b.position - a.position))
-  return crossingsAhead[0]?.point
+  const crossings = [crossingAtX(left), crossingAtX(right), crossingAtY(top), crossingAtY(bottom)]
+  // A border on which the ray starts isn't a crossing. Those with negative positions are behind the start.
+  return crossings.filter(({ position }) => position > 0)
 }
 
 /**
@@ -164,10 +174,11 @@ export function pointOnLine(start: Point, target: Point, position: number): Poin
  * the area.
  */
 export function endOfRay(start: Point, target: Point, area: Area): Point {
-  // Two equal points have no border positions. The minimum is then infinite.
+  if (start.x === target.x && start.y === target.y) return target
+  // Only of the borders toward which the ray leads, such as the right one and the top one. The ray leaves the area at the
+  // first of the two. Positions on the ray: 0 is `start`, 1 is `target`.
   const exitPosition = Math.min(...borderPositions(start, target, area))
-  const reachesBorder = exitPosition >= 0 && Number.isFinite(exitPosition)
-  return reachesBorder ? pointOnLine(start, target, exitPosition) : target
+  return exitPosition >= 0 ? pointOnLine(start, target, exitPosition) : target
 }
 
 /**
@@ -190,14 +201,9 @@ export function sideEndOfRay(start: Point, target: Point, { left, right }: Area)
  * leads away from the area.
  */
 export function rayEndPastArea(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
-  const dx = target.x - start.x
-  const dy = target.y - start.y
-  const farthestCorner = { x: dx < 0 ? left : right, y: dy < 0 ? top : bottom }
-  // The whole area lies on one side of the perpendicular through this corner, so its foot is past all corners.
-  const end = footOfPerpendicular(start, target, farthestCorner)
-  // The sign tells whether the end lies in the direction of the ray.
-  const isAhead = (end.x - start.x) * dx + (end.y - start.y) * dy > 0
-  return isAhead ? end : start
+  const farthestCorner = { x: target.x < start.x ? left : right, y: target.y < start.y ? top : bottom }
+  const endPosition = footPosition(start, target, farthestCorner)
+  return endPosition > 0 ? pointOnLine(start, target, endPosition) : start
 }
 
 /**
@@ -212,12 +218,19 @@ export function lastCrossingOfRay(start: Point, target: Point, area: Area): Poin
 
 /** Returns the foot of the perpendicular from `point` to the line through `lineStart` and `lineEnd`. */
 export function footOfPerpendicular(lineStart: Point, lineEnd: Point, point: Point): Point {
-  const dx = lineEnd.x - lineStart.x
-  const dy = lineEnd.y - lineStart.y
   // Two equal points count as a vertical line.
-  if (dx === 0) return { x: lineStart.x, y: point.y }
-  const footPosition = ((point.x - lineStart.x) * dx + (point.y - lineStart.y) * dy) / (dx * dx + dy * dy)
-  return pointOnLine(lineStart, lineEnd, footPosition)
+  if (lineStart.x === lineEnd.x) return { x: lineStart.x, y: point.y }
+  return pointOnLine(lineStart, lineEnd, footPosition(lineStart, lineEnd, point))
+}
+
+/**
+ * Returns how far along a line a point is: 0 at the height of `start`, 1 at that of `target`, and negative before
+ * `start`.
+ */
+function footPosition(start: Point, target: Point, { x, y }: Point): number {
+  const dx = target.x - start.x
+  const dy = target.y - start.y
+  return ((x - start.x) * dx + (y - start.y) * dy) / (dx * dx + dy * dy)
 }
 
 /** The points where a line enters and leaves an area, from left to right. */
@@ -233,16 +246,19 @@ export interface EdgePoints {
 }
 
 /**
- * Returns where the line through two points enters and leaves an area. With mode 2, `list` contains the same
- * points as `sortNearList`, instead of the ends for a fill. Two equal points are returned unchanged, as there
- * is no line through them.
+ * Returns where the line through two points enters and leaves an area. With mode 1, `list` contains ends for a fill,
+ * which can be farther out than these points.
  */
 export function getLineEdgePoints(point1: Point, point2: Point, area: Area, mode: 1 | 2 = 1): EdgePoints {
   const slope = (point2.y - point1.y) / (point2.x - point1.x)
+  // There is no line through two equal points.
+  if (Number.isNaN(slope)) return { list: [point1, point2], sortNearList: [point1, point2], slope }
+
+  const crossings = borderCrossings(point1, slope, area)
   const isSloped = Number.isFinite(slope) && slope !== 0
-  const crossings = Number.isNaN(slope) ? [point1, point2] : borderCrossings(point1, slope, area)
-  const fillEnds = isSloped && mode === 1 ? fillEndsOfLine(point1, point2, slope, area) : [...crossings]
-  return { list: fillEnds, sortNearList: crossings, slope }
+  const needsFillEnds = mode === 1 && isSloped
+  const list = needsFillEnds ? fillEndsOfLine(point1, point2, slope, area) : [...crossings]
+  return { list, sortNearList: crossings, slope }
 }
 
 const byX = (a: Point, b: Point): number => a.x - b.x
@@ -263,7 +279,10 @@ function borderCrossings({ x, y }: Point, slope: number, { left, top, right, bot
   return fromLeftToRight.slice(1, 3)
 }
 
-/** Returns the ends of a sloped line for a fill that also covers the corners of an area. */
+/**
+ * Returns the ends of a sloped line for a fill between this line and a parallel one. The fill also covers the corners of
+ * the area between the two lines, because no corner is farther along the lines than these ends.
+ */
 function fillEndsOfLine(point1: Point, point2: Point, slope: number, { left, top, right, bottom }: Area): Point[] {
   // The corners toward which the line leads: for a line that rises to the right, bottom left and top right.
   const leftCorner = { x: left, y: slope < 0 ? bottom : top }
@@ -286,22 +305,21 @@ export function getFarthestInDirection(target: Point, source: Point, points: rea
  * no corner for points on the same edge or on opposite ones.
  */
 export function getCornersBetween(start: Point, end: Point, { left, top, right, bottom }: Area): Point[] {
-  const trunc = Math.trunc
-  if (trunc(start.x) === trunc(end.x) || trunc(start.y) === trunc(end.y)) return []
+  const { trunc } = Math
+  const areOnSameEdge = trunc(start.x) === trunc(end.x) || trunc(start.y) === trunc(end.y)
+  if (areOnSameEdge) return []
 
-  // For example, a path from the left edge to the top edge passes the top left corner.
+  // A point that is less than a pixel inside the area is still on its edge.
+  const isOnTop = ({ y }: Point) => trunc(y) <= trunc(top)
+  const isOnBottom = ({ y }: Point) => trunc(y) >= trunc(bottom)
   const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]
-  // A point that is less than a pixel inside the area is still on its border.
-  const isOnLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left
-  const isOnRight = trunc(rightPoint.x) >= trunc(right) && leftPoint.x < right
-  const passesTop = (sidePoint: Point, topPoint: Point) => sidePoint.y > top && trunc(topPoint.y) <= trunc(top)
-  const passesBottom = (sidePoint: Point, bottomPoint: Point) =>
-    sidePoint.y < bottom && trunc(bottomPoint.y) >= trunc(bottom)
+  const beginsOnLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left
+  const endsOnRight = trunc(rightPoint.x) >= trunc(right) && leftPoint.x < right
 
   const corners: Point[] = []
-  if (isOnLeft && passesTop(leftPoint, rightPoint)) corners.push({ x: left, y: top })
-  if (isOnRight && passesTop(rightPoint, leftPoint)) corners.push({ x: right, y: top })
-  if (isOnRight && passesBottom(rightPoint, leftPoint)) corners.push({ x: right, y: bottom })
-  if (isOnLeft && passesBottom(leftPoint, rightPoint)) corners.push({ x: left, y: bottom })
+  if (beginsOnLeft && leftPoint.y > top && isOnTop(rightPoint)) corners.push({ x: left, y: top })
+  if (endsOnRight && rightPoint.y > top && isOnTop(leftPoint)) corners.push({ x: right, y: top })
+  if (endsOnRight && rightPoint.y < bottom && isOnBottom(leftPoint)) corners.push({ x: right, y: bottom })
+  if (beginsOnLeft && leftPoint.y < bottom && isOnBottom(rightPoint)) corners.push({ x: left, y: bottom })
   return corners
 }

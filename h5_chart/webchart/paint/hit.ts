@@ -115,8 +115,8 @@ export function webchart_isPointOnArc(
   endAngle: number,
   lineWidth: number,
 ): boolean {
-  if (Math.abs(Math.hypot(x - cx, y - cy) - r) > lineWidth / 2) return false
-  return isAngleBetween(angleFromCentre(x, y, cx, cy), normalizeAngle(startAngle), normalizeAngle(endAngle))
+  const arc = { x: cx, y: cy, r, startAngle, endAngle, angleState: false }
+  return isMouseInArc({ xm: x, ym: y }, arc, lineWidth / 2).isOnLine
 }
 
 /**
@@ -156,9 +156,10 @@ export function webchart_isPointOnEllipseArc(
   // In units of the radii, the ellipse is a circle with a radius of 1.
   const x = (point.x - center.x) / xRadius
   const y = (point.y - center.y) / yRadius
-  // Near the outline, a squared distance changes twice as fast as the distance, so this allows half the tolerance.
   const squaredDistance = x * x + y * y
-  if (Math.abs(squaredDistance - 1) > tolerance / Math.max(xRadius, yRadius)) return false
+  // This is about twice the distance from the circle. So a point can be up to half of `tolerance` away.
+  const doubleDistance = Math.abs(squaredDistance - 1)
+  if (doubleDistance > tolerance / Math.max(xRadius, yRadius)) return false
   return isAngleBetween(angleFromCentre(x, y, 0, 0), startAngle, endAngle)
 }
 
@@ -203,9 +204,10 @@ export function isNearEllipse(mouseX: number, mouseY: number, { x, y, a, b }: El
   const dx = mouseX - x
   const dy = mouseY - y
   const distance = Math.hypot(dx, dy)
-  // From the centre to the outline, in the direction of the touch.
-  const radius = distance / Math.hypot(dx / a, dy / b)
-  return Math.abs(distance - radius) <= lineTolerance
+  // 0.5 halfway between the centre and the outline, 1 on the outline, 2 at twice its distance.
+  const relativeDistance = Math.hypot(dx / a, dy / b)
+  const outlineDistance = distance / relativeDistance
+  return Math.abs(distance - outlineDistance) <= lineTolerance
 }
 
 /**

@@ -15,9 +15,9 @@ const dashPatterns: Readonly<Record<number, readonly number[]>> = {
   [webChart_LineType.DASHED_DOT_DOT]: [6, 2, 1, 2, 1, 2],
 }
 
-/** Sets the dash pattern of a `webChart_LineType`. An unknown type doesn't change the pattern. */
+/** Sets the dash pattern of a `webChart_LineType`. Without a type, or for an unknown one, the pattern stays. */
 export function setLineStyle(ctx: Context, lineStyle: number | false | null | undefined, lineWidth: number): void {
-  const pattern = dashPatterns[Number(lineStyle)]
+  const pattern = lineStyle && dashPatterns[lineStyle]
   if (pattern) ctx.setLineDash(pattern.map((length) => length * lineWidth))
 }
 

@@ -14,9 +14,9 @@ import { primaryColor } from '../vocabulary/primaryColor'
 import { getIsElliott, isDrawType, webChart_ToolType } from '../vocabulary/toolTypes'
 import { middleOf } from './geometry'
 import { type HitRect, keyPointSize } from './hit'
-import { setContext, setLineStyle } from './lineStyle'
+import { setContext } from './lineStyle'
 import { reportPaintedPart } from './paintedParts'
-import { strokeLine } from './paths'
+import { setPen, strokeLine } from './paths'
 import { textWidth } from './text'
 
 type Context = CanvasRenderingContext2D
@@ -120,7 +120,8 @@ export const placedPoints = ({ points, status }: ChartObject): DrawPoint[] =>
 /** Paints the handles and the labels of a drawing's placed points. */
 export function _draw_all_inflextion_point(ctx: Context, drawObj: DrawObj, fillBg?: boolean): void {
   placedPoints(drawObj).forEach((point, i) => {
-    if (point.ing === 1) _draw_single_inflection_point(ctx, drawObj, point.x, point.y)
+    const hasVisibleHandle = point.ing === 1
+    if (hasVisibleHandle) _draw_single_inflection_point(ctx, drawObj, point.x, point.y)
     if (drawObj.textList?.length) _draw_text(ctx, drawObj, i, fillBg)
   })
 }
@@ -232,20 +233,17 @@ export function drawLineArrow(ctx: Context, drawObj: DrawObj, sPoint: Point, ePo
   // The direction of such a short line would be arbitrary.
   if (Math.abs(dx) <= 2 && Math.abs(dy) <= 2) return
 
-  const lineWidth = drawObj.lineWidth ?? 1
-  const lineColor = drawObj.lineColor ?? ''
-  const barbLength = drawObj.arrowWidth || 5 * lineWidth + 5
+  const barbLength = drawObj.arrowWidth || 5 * (drawObj.lineWidth ?? 1) + 5
   const angle = Math.atan2(dy, dx)
   const barbEnd1 = pointBehind(ePoint, angle - barbAngle, barbLength)
   const barbEnd2 = pointBehind(ePoint, angle + barbAngle, barbLength)
-  setContext(ctx, { strokeStyle: lineColor, lineWidth })
-  setLineStyle(ctx, drawObj.lineStyle, lineWidth)
+  setPen(ctx, drawObj)
   ctx.beginPath()
   ctx.moveTo(barbEnd1.x, barbEnd1.y)
   ctx.lineTo(ePoint.x, ePoint.y)
   ctx.lineTo(barbEnd2.x, barbEnd2.y)
   if (drawObj.arrowClose) {
-    setContext(ctx, { fillStyle: lineColor })
+    setContext(ctx, { fillStyle: drawObj.lineColor ?? '' })
     ctx.fill()
   } else {
     ctx.stroke()
@@ -282,7 +280,7 @@ export function drawChangeColorSvg(
   const ctx = tintCanvas.getContext('2d')
   if (!ctx) return
   const ratio = Math.max(webchartGetPixelRatio(ctx), 1)
-  // Setting the size also clears the previous image.
+  // Setting the size also clears the previous image, and resets `globalCompositeOperation`.
   tintCanvas.width = width * ratio
   tintCanvas.height = height * ratio
   ctx.drawImage(image, 0, 0, tintCanvas.width, tintCanvas.height)

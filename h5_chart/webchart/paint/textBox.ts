@@ -43,8 +43,9 @@ const caretWidth = 2
 
 /** Returns the horizontal and the vertical padding, as numbers and as a CSS value. */
 export function getPaddingSize(padding: number | readonly number[] = 0) {
-  const [horizontal, vertical = horizontal] = [padding].flat()
-  const css = typeof padding === 'object' ? `${vertical}px ${horizontal}px` : `${horizontal}px`
+  const isPair = typeof padding === 'object'
+  const [horizontal, vertical = horizontal] = isPair ? padding : [padding]
+  const css = isPair ? `${vertical}px ${horizontal}px` : `${padding}px`
   return { paddingX: Math.trunc(horizontal), paddingY: Math.trunc(vertical), css }
 }
 
@@ -147,8 +148,10 @@ const breakableCharacter =
 
 /** Returns the last index up to `end` where a line can break, by the same rules as in the input field for the text. */
 function findLastLineBreak(letters: readonly string[], start: number, end: number): number | undefined {
+  // The text ends here.
+  if (end === letters.length) return end
   for (let index = end; index > start; index--) {
-    if (canBreakBetween(letters[index - 1], letters[index] ?? ' ')) return index
+    if (canBreakBetween(letters[index - 1], letters[index])) return index
   }
   return undefined
 }
@@ -206,6 +209,7 @@ export function canvasFillText(
     ctx.fillText(line.text.trim(), line.isRtl ? right : left, bottom)
     if (style.Underline) {
       const lineLeft = line.isRtl ? right - line.width : left
+      // Always in the colour of the style, even if `color` is a paler one for a placeholder.
       setContext(ctx, { strokeStyle: style.textColor ?? '', lineWidth: 1 })
       strokeLine(ctx, lineLeft, bottom, lineLeft + line.width, bottom)
     }

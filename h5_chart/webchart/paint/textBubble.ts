@@ -54,24 +54,25 @@ function movePoint({ x, y }: Point, direction: Point, distance: number): Point {
 
 /** Returns 0 for a position before a range, 0.5 within the range, and 1 after it. */
 function sideOfRange(position: number, start: number, size: number): number {
-  // The distance from the middle of the range.
-  const offset = position - start - size / 2
-  if (Math.abs(offset) < size / 2) return 0.5
-  return offset > 0 ? 1 : 0
+  if (position >= start + size) return 1
+  return position > start ? 0.5 : 0
 }
 
 /** Returns the tail that leads from a box to the point `tip`. Undefined if this point lies in the box. */
 export function createTail(tip: Point, box: HitRect): Tail | undefined {
+  // 0 is left of the box or above it, 0.5 within its width or height, and 1 right of it or below it.
   const sideX = sideOfRange(tip.x, box.x, box.width)
   const sideY = sideOfRange(tip.y, box.y, box.height)
-  // A point in the box has the sides 0.5 and 0.5, which no part of the border has.
-  const borderPart = borderParts.findIndex(({ x, y }) => x === sideX && y === sideY)
-  if (borderPart < 0) return undefined
+  const isInBox = sideX === 0.5 && sideY === 0.5
+  if (isInBox) return undefined
 
-  const part = borderParts[borderPart]
-  const base = positionOn(box, part)
-  const tailStart = movePoint(base, part.before, -part.halfTailWidth)
-  const tailEnd = movePoint(base, part.after, part.halfTailWidth)
+  // The edge or corner that is nearest to the tip.
+  const borderPart = borderParts.findIndex(({ x, y }) => x === sideX && y === sideY)
+  const { before, after, halfTailWidth } = borderParts[borderPart]
+  const base = positionOn(box, borderParts[borderPart])
+  // `before` and `after` are the directions in which the border leads to the base and on from there.
+  const tailStart = movePoint(base, before, -halfTailWidth)
+  const tailEnd = movePoint(base, after, halfTailWidth)
   return { borderPart, path: [tailStart, tip, tailEnd] }
 }
 
@@ -81,20 +82,22 @@ export function createTail(tip: Point, box: HitRect): Tail | undefined {
  */
 export function traceBox(ctx: CanvasRenderingContext2D, box: HitRect, radii: readonly number[] = [], tail?: Tail) {
   reportPaintedPart(box)
-  const { x, y, width, height } = box
   ctx.beginPath()
-  // The outline starts at the centre of the top edge (part 0), or with the tail if it is there.
-  if (tail?.borderPart !== 0) ctx.moveTo(x + width / 2, y)
-  for (const [i, part] of borderParts.entries()) {
-    if (i === tail?.borderPart) {
-      for (const point of tail.path) ctx.lineTo(point.x, point.y)
-    } else if (part.corner !== undefined) {
-      const corner = positionOn(box, part)
-      // `arcTo` needs any point on the next edge, to know its direction.
-      const nextPoint = movePoint(corner, part.after, 1)
-      const radius = Math.min(radii[part.corner] ?? 0, width / 2, height / 2)
-      ctx.arcTo(corner.x, corner.y, nextPoint.x, nextPoint.y, radius)
-    }
-  }
+  // Part 0 is the top edge. The outline begins at its centre, or with a tail there.
+  const start = tail?.borderPart === 0 ? tail.path[0] : positionOn(box, borderParts[0])
+  ctx.moveTo(start.x, start.y)
+  // `borderParts` lists the edges and corners in turn. An edge is only a part of its own if the tail is there.
+  borderParts.forEach((part, i) => {
+    if (i === tail?.borderPart) for (const point of tail.path) ctx.lineTo(point.x, point.y)
+    else if (part.corner !== undefined) traceCorner(ctx, box, part, radii[part.corner])
+  })
   ctx.closePath()
+}
+
+function traceCorner(ctx: CanvasRenderingContext2D, box: HitRect, part: BorderPart, radius = 0): void {
+  const corner = positionOn(box, part)
+  // `arcTo` needs any point on the next edge, to know its direction.
+  const nextPoint = movePoint(corner, part.after, 1)
+  const fittingRadius = Math.min(radius, box.width / 2, box.height / 2)
+  ctx.arcTo(corner.x, corner.y, nextPoint.x, nextPoint.y, fittingRadius)
 }
