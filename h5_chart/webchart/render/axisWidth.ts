@@ -53,7 +53,7 @@ export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: Wid
   }
   const { isOnlyTextWidth = true } = request
   const margin = isOnlyTextWidth ? labelMargin(mainPanel.y_axis) : 0
-  // A whole number that is more than 1 px, and at most 2 px, larger than the requested width.
+  // In whole pixels, with 2 px to spare.
   const width = Math.trunc(requestedWidth(panel, mainPanel.y_axis, request) + margin) + 2
   if (width > axisColumnWidth(mainPanel)) setAxisColumnWidth(mainPanel, width)
 }

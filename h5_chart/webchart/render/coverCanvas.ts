@@ -13,26 +13,19 @@ export interface CoverCanvas {
   readonly height: number
 }
 
-/** Sets the resolution of a canvas to match its size on the page. */
-export function setCanvasWidthAndHeight(canvas: HTMLCanvasElement): void {
-  webchartSetCanvasPixelRatio(canvas)
-}
+export { webchartSetCanvasPixelRatio as setCanvasWidthAndHeight }
 
-/**
- * Clears the cover canvas of a main panel, and returns it. Its size is copied from the display canvas, which covers the
- * same area: reading the size from the page would slow down every touch move.
- */
+/** Clears the cover canvas of a main panel, and returns it. */
 export function clearCoverCanvas(mainPanel: _PanelParam): CoverCanvas | undefined {
   const canvas = mainPanel.parentBoxCoverCanvas
   const ctx = canvas?.getContext('2d')
   if (!canvas || !ctx) return undefined
   const pixelRatio = Math.max(webchartGetPixelRatio(ctx), 1)
-  const displayCanvas = engine._displayCanvas
-  const displayWidth = (displayCanvas?.width ?? 0) / pixelRatio
-  const displayHeight = (displayCanvas?.height ?? 0) / pixelRatio
-  webchartSetCanvasPixelRatio(canvas, { width: displayWidth, height: displayHeight })
-  const width = canvas.width / pixelRatio
-  const height = canvas.height / pixelRatio
-  ctx.clearRect(0, 0, width, height)
-  return { ctx, width, height }
+  // The display canvas covers the same area. Its size is copied, because to read a size from the page would slow down
+  // every touch move. Only without a display canvas, the cover canvas gets its size on the page.
+  const { width = 0, height = 0 } = engine._displayCanvas ?? {}
+  webchartSetCanvasPixelRatio(canvas, { width: width / pixelRatio, height: height / pixelRatio })
+  const coverCanvas = { ctx, width: canvas.width / pixelRatio, height: canvas.height / pixelRatio }
+  ctx.clearRect(0, 0, coverCanvas.width, coverCanvas.height)
+  return coverCanvas
 }

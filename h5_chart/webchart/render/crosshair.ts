@@ -9,7 +9,7 @@ import { getValueByY } from '../axes/priceScale'
 import { commom_getElementByX, webChart_getTimeStampByXInPanel } from '../axes/viewport'
 import { paintPriceTag, paintTimeTag } from '../paint/axisTags'
 import { colorFrom16toRgba } from '../paint/colours'
-import { crispPen } from '../paint/crispLines'
+import { crispPen, traceHorizontal, traceVertical } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { strokeLine } from '../paint/paths'
 import { engine } from '../state/engine'
@@ -82,37 +82,38 @@ export function refreshCrosshair(): void {
   if (panel && crosshairKey(panel, x, y) !== paintedKey) _drawCrossLine(panel, x, y)
 }
 
-/** Paints a crosshair and returns it. Over an axis, paints nothing and returns undefined. */
+/**
+ * Paints a crosshair and returns it. Over an axis, paints nothing and returns undefined. Positions are px of the display
+ * canvas, unless their name begins with `panel`.
+ */
 function drawCrosshair(canvas: CoverCanvas, panel: _PanelParam, mainPanel: _PanelParam, x: number, y: number) {
   const right = canvas.width - panel.y_axis.width
   const bottom = canvas.height - panel.x_axis.height
   if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
 
-  const { x: slotX } = commom_getElementByX(x - panel.x, panel)
-  const crosshair: Crosshair = { x, y, slotX, price: getValueByY(y - panel.y, panel) }
+  const panelX = x - panel.x
+  const panelY = y - panel.y
+  const { x: slotX } = commom_getElementByX(panelX, panel)
+  const crosshair: Crosshair = { x, y, slotX, price: getValueByY(panelY, panel) }
   // Other tools show only the tags and the legend.
-  if (crosshairTools.includes(engine._prevToolType)) {
-    // The centre of a slot that the price axis cuts off can be behind the axis.
-    if (slotX > right) return undefined
-    strokeCross(canvas.ctx, mainPanel._crossLine, crosshair, right, bottom)
-  }
+  const hasLines = crosshairTools.includes(engine._prevToolType)
+  // The centre of the last slot can be behind the price axis. Then there are no tags either.
+  if (hasLines && slotX > right) return undefined
+  if (hasLines) strokeCross(canvas.ctx, mainPanel._crossLine, crosshair, right, bottom)
   _draw_cross_tip_text(canvas, panel, mainPanel, crosshair)
-  _draw_top_left_hocl_text(mainPanel, { x: x - panel.x, price: Number(crosshair.price) })
+  _draw_top_left_hocl_text(mainPanel, { x: panelX, price: Number(crosshair.price) })
   return crosshair
 }
 
 function strokeCross(ctx: Context, style: LineStyle, { slotX, y }: Crosshair, right: number, bottom: number): void {
   const { lineColor, lineWidth, lineStyle } = style
   const pen = crispPen(ctx, Math.max(lineWidth, 1))
-  const lineX = pen.lineCentre(slotX)
-  const lineY = pen.lineCentre(y)
   setContext(ctx, { strokeStyle: colorFrom16toRgba(lineColor, 1), lineWidth: pen.lineWidth })
+  // Only sets the dashes, whose length depends on the line width.
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
-  ctx.moveTo(0, lineY)
-  ctx.lineTo(right, lineY)
-  ctx.moveTo(lineX, 0)
-  ctx.lineTo(lineX, bottom)
+  traceHorizontal(ctx, pen, y, right)
+  traceVertical(ctx, pen, slotX, bottom)
   ctx.stroke()
   ctx.setLineDash([])
 }

@@ -20,15 +20,13 @@ let lastTimestamp = 0
  */
 export function drawAnimation(timestamp: number): void {
   try {
-    if (timestamp - lastTimestamp >= minRedrawIntervalMs) {
-      lastTimestamp = timestamp
-      const isScrolling = engine.is_mouse_draging && !engine._curEditDrawObj
-      if (isScrolling || engine.need_refresh) {
-        // Cleared before the redraw, so that a request during the redraw causes another one.
-        engine.need_refresh = false
-        webChartRefreshPanelAndChild(getwebchartCurrentStockMainPanel())
-      }
-    }
+    if (timestamp - lastTimestamp < minRedrawIntervalMs) return
+    lastTimestamp = timestamp
+    const isScrolling = engine.is_mouse_draging && !engine._curEditDrawObj
+    if (!isScrolling && !engine.need_refresh) return
+    // Cleared before the redraw, so that a request during the redraw causes another one.
+    engine.need_refresh = false
+    webChartRefreshPanelAndChild(getwebchartCurrentStockMainPanel())
   } finally {
     requestAnimationFrame(drawAnimation)
     page.webchartEmojiGifRender?.()

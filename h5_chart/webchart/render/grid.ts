@@ -3,7 +3,7 @@
  * lines, and stay at their bars when new bars are added.
  */
 import { getXValueByIdx } from '../axes/viewport'
-import { crispPen } from '../paint/crispLines'
+import { crispPen, traceHorizontal, traceVertical } from '../paint/crispLines'
 import { setContext } from '../paint/lineStyle'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam } from '../state/records'
@@ -49,15 +49,8 @@ export function drawGrid(ctx: Context, panel: _PanelParam, columns: readonly Gri
   ctx.setLineDash([])
   ctx.beginPath()
   for (const lineY of gridLineYs(panel)) {
-    if (isAtPlotBottom(lineY, panel)) continue
-    const y = pen.lineCentre(lineY)
-    ctx.moveTo(0, y)
-    ctx.lineTo(panel.width, y)
+    if (!isAtPlotBottom(lineY, panel)) traceHorizontal(ctx, pen, lineY, panel.width)
   }
-  for (const column of columns) {
-    const x = pen.lineCentre(column.x)
-    ctx.moveTo(x, 0)
-    ctx.lineTo(x, panel.height)
-  }
+  for (const { x } of columns) traceVertical(ctx, pen, x, panel.height)
   ctx.stroke()
 }

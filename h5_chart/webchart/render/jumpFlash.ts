@@ -59,8 +59,14 @@ class JumpFlash {
   }
 
   private flashOnce(panel: _PanelParam, flash: Flash): void {
-    if (flash.count === flashesPerJump || !this.paintMarker(panel, flash.time)) {
+    if (flash.count === flashesPerJump) {
+      // `update` may have painted the marker after the last flash.
       clearCoverCanvas(panel)
+      this.stop(panel.name)
+      return
+    }
+    const hasBars = this.paintMarker(panel, flash.time)
+    if (!hasBars) {
       this.stop(panel.name)
       return
     }

@@ -8,8 +8,8 @@ import { getXaxisIdx } from '../axes/viewport'
 import { barsOfPanel, getElement } from '../bars/barStore'
 import { indexModules } from '../objects/kinds'
 import { checkPeriodVisible } from '../objects/periodVisibility'
-import { _drawObjArray, engine, indexDataMap, webChartPanelArray } from '../state/engine'
-import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
+import { _drawObjArray, engine, indexDataMap } from '../state/engine'
+import { mainPanelNameOf, webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { webChartWorkAreaType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -35,17 +35,16 @@ export function webchart_calcCurrentMouseItemValue(
     results._top_left_TextArr?.splice(1)
     return
   }
+  const barIndex = Math.max(index, 0)
   // A series that is shifted into the future also has values in the first `shift` future slots (-1, -2 and so on).
-  const rawIndex = Math.max(index, -(results.shift || 0))
-  indexModules.find(obj.type)?.calcCurrentMouseItem?.(obj, Math.max(index, 0), rawIndex, price)
+  const valueIndex = Math.max(index, -(results.shift || 0))
+  indexModules.find(obj.type)?.calcCurrentMouseItem?.(obj, barIndex, valueIndex, price)
 }
 
-/** Returns the slot whose values an object shows in the legend while there is no crosshair. */
-function defaultLegendSlot(obj: DrawObj, firstIndex: number): number {
-  if (isKLineDrawObj(obj)) return firstIndex
-  // The newest value of an indicator is `shift` slots to the right of the newest bar. Without a shift, it is at the bar
-  // with the index `begin`.
-  const { shift, begin } = indexDataMap[obj.name] ?? {}
+/** Returns the slot of an indicator's newest value. */
+function newestValueSlot({ name }: DrawObj): number {
+  // `shift` slots to the right of the newest bar. Without a shift, at the bar with the index `begin`.
+  const { shift, begin } = indexDataMap[name] ?? {}
   return Number.isFinite(shift) ? -Number(shift) : (begin ?? 0)
 }
 
@@ -66,22 +65,23 @@ function crosshairOver(mainPanel: _PanelParam) {
 /** Updates the values in the legend of a chart. By default, `crosshair` is the visible crosshair. */
 export function _draw_top_left_hocl_text(mainPanel: _PanelParam, crosshair = crosshairOver(mainPanel)): void {
   pendingPanels.delete(mainPanel)
-  const panels = webChartPanelArray.filter(({ name, belong }) => name === mainPanel.name || belong === mainPanel.name)
-  const firstIndex = Math.max(mainPanel.first_element_idx, 0)
-  const crosshairIndex = crosshair && getXaxisIdx(crosshair.x, mainPanel).idx
-  // Beyond the ends of the series, the values are those of the nearest bar.
-  const barIndex = Math.max(crosshairIndex ?? firstIndex, 0)
-  const oldestBar = barsOfPanel(mainPanel).at(-1) ?? {}
-  const bar = getElement(barIndex, mainPanel) ?? oldestBar
-  for (const { name } of panels) {
-    for (const obj of _drawObjArray) {
-      const isInLegend = obj.draw_where === name && (isIndexType(obj) || isKLineDrawObj(obj))
-      if (!isInLegend) continue
-      const index = crosshairIndex ?? defaultLegendSlot(obj, firstIndex)
-      webchart_calcCurrentMouseItemValue(obj, index, bar, crosshair?.price)
+  const crosshairSlot = crosshair && getXaxisIdx(crosshair.x, mainPanel).idx
+  const bar = nearestBar(crosshairSlot ?? mainPanel.first_element_idx, mainPanel)
+  for (const obj of _drawObjArray) {
+    const isInChart = mainPanelNameOf(obj.draw_where) === mainPanel.name
+    const isInLegend = isInChart && (isIndexType(obj) || isKLineDrawObj(obj))
+    // The series of bars only uses `bar`, indicators only the slot.
+    if (isInLegend) {
+      webchart_calcCurrentMouseItemValue(obj, crosshairSlot ?? newestValueSlot(obj), bar, crosshair?.price)
     }
   }
   page.webchart_update_topLeftData?.()
+}
+
+/** Returns the bar in a slot. For slots beyond the ends of the series, returns the newest or the oldest bar. */
+function nearestBar(slotIndex: number, mainPanel: _PanelParam): Partial<KLinePoint> {
+  const oldestBar = barsOfPanel(mainPanel).at(-1) ?? {}
+  return getElement(Math.max(slotIndex, 0), mainPanel) ?? oldestBar
 }
 
 /**

@@ -4,11 +4,12 @@
  * orders on the chart.
  */
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
-import { _check_isMouseOnLine, isMouseOnRect } from '../paint/hit'
+import { distanceToSegment } from '../paint/geometry'
+import { isNear } from '../paint/hit'
 import { _draw_round_rect, defaultPointColor } from '../paint/primitives'
 import { engine, webChart_OperateHabit, webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam, OrderRecord, Point } from '../state/records'
+import type { _PanelParam, OrderRecord } from '../state/records'
 import { webchart_getStockUnit_byPanel } from '../state/stockDetail'
 import { tipTimeText } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
@@ -33,7 +34,10 @@ import {
   webchart_drawOrderInPanel_instance,
 } from './orders'
 
+/** Maximum distance in px between a touch and a horizontal or vertical line. */
 const hitTolerance = 2
+/** Maximum distance in px between a touch and the sloped line of a closed order. */
+const closedOrderTolerance = 5
 const tipDelayMs = 300
 /** How long a line stays selected after a touch, so that a double tap on the line still finds it selected. */
 const keepSelectionMs = 500
@@ -159,17 +163,18 @@ function selectOrderLine({ y, xInDisplay, yInDisplay }: Touch, order: OrderRecor
 /** Selects the opening or the closing of an order if its icon is touched, or the line between them. */
 function selectClosedOrder({ x, y, xInDisplay, yInDisplay }: Touch, order: OrderRecord, panel: _PanelParam): boolean {
   const { open, close } = getClosedOrderEnds(order, panel)
-  const isOnIcon = (end?: Point) => end && isMouseOnRect(x, y, end.x - iconSize / 2, end.y - iconSize / 2, iconSize)
-  const touchedEnd = [open, close].find(isOnIcon)
+  const touchedEnd = [open, close].find((end) => end && isNear(x, y, end, iconSize / 2))
   if (touchedEnd) {
     const isOpen = touchedEnd === open
     engine.webchart_cur_select_order_history_info = { ...order, isOpen }
     const text = isOpen ? openingTip(order, panel) : closingTip(order, panel)
     // The tooltip is beside the icon, wherever the icon is touched.
-    tipTimerFn(tipIds.icon, xInDisplay - x + touchedEnd.x, yInDisplay - y + touchedEnd.y, text)
+    const panelLeft = xInDisplay - x
+    const panelTop = yInDisplay - y
+    tipTimerFn(tipIds.icon, panelLeft + touchedEnd.x, panelTop + touchedEnd.y, text)
     return true
   }
-  if (open && close && _check_isMouseOnLine(x, y, open.x, open.y, close.x, close.y, 1, 4)) {
+  if (open && close && distanceToSegment(x, y, open.x, open.y, close.x, close.y) <= closedOrderTolerance) {
     engine.webchart_cur_select_order_history_openCloseLine_info = order
     tipTimerFn(tipIds.closedOrder, xInDisplay, yInDisplay, closedOrderTip(order, panel))
     return true

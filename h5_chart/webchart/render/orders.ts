@@ -6,8 +6,8 @@ import { getYaxisValue } from '../axes/priceScale'
 import { webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { paintTimeTag } from '../paint/axisTags'
 import { isBesideArea } from '../paint/geometry'
-import { setContext, setLineStyle } from '../paint/lineStyle'
-import { strokeLine } from '../paint/paths'
+import { setContext } from '../paint/lineStyle'
+import { setPen, strokeLine } from '../paint/paths'
 import { axisFont } from '../paint/text'
 import { webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
@@ -47,7 +47,7 @@ const isHolds = [1, 2, 5]
 const isHistorys = [3, 9, 10]
 export const iconSize = 24
 const closeIconColour = '#F6BC4F'
-const closedOrderColour = '#C2C5CC'
+const closedOrderStyle = { lineColor: '#C2C5CC', lineWidth: 1, lineStyle: webChart_LineType.DASHED }
 const labelColour = '#8E939D'
 const pinnedOrderColour = '#1bcf3b'
 
@@ -119,20 +119,20 @@ export function renderLineText(
   priceDiff?: number,
 ): void {
   if (y < 0 || y > plotHeight(panel)) return
-  const { lineWidth, lineColor, lineStyle } = style
   // A line with a width of 1 px is only sharp if its centre is between two pixels.
-  const lineY = Math.round(y) + (lineWidth === 1 ? 0.5 : 0)
-  setContext(ctx, { lineWidth, strokeStyle: lineColor })
-  setLineStyle(ctx, lineStyle, lineWidth)
+  const lineY = Math.round(y) + (style.lineWidth === 1 ? 0.5 : 0)
+  setPen(ctx, style)
   strokeLine(ctx, 0, lineY, panel.width - panel.y_axis.width, lineY)
   ctx.setLineDash([])
 
   const font = axisFont(panel.y_axis)
   setContext(ctx, { font, textBaseline: 'bottom', textAlign: 'left', fillStyle: labelColour })
-  const lineText = `#${order.orderId} ${lineName(order, kind)}`
-  const sign = priceDiff !== undefined && priceDiff >= 0 ? '+' : '-'
-  const distanceText = priceDiff === undefined ? '' : `, ${sign}${toPoints(Math.abs(priceDiff), panel)} points`
-  ctx.fillText(lineText + distanceText, 5, y - 4)
+  let text = `#${order.orderId} ${lineName(order, kind)}`
+  if (priceDiff !== undefined) {
+    const sign = priceDiff >= 0 ? '+' : '-'
+    text += `, ${sign}${toPoints(Math.abs(priceDiff), panel)} points`
+  }
+  ctx.fillText(text, 5, y - 4)
 }
 
 function lineName({ orderType, ticket }: OrderRecord, kind: OrderLineKind): string {
@@ -169,8 +169,7 @@ function drawClosedOrder(ctx: Context, panel: _PanelParam, order: OrderRecord): 
   if (!isVisible) return
 
   if (openPoint && closePoint) {
-    setContext(ctx, { lineWidth: 1, strokeStyle: closedOrderColour })
-    setLineStyle(ctx, webChart_LineType.DASHED, 1)
+    setPen(ctx, closedOrderStyle)
     strokeLine(ctx, openPoint.x, openPoint.y, closePoint.x, closePoint.y)
     ctx.setLineDash([])
   }

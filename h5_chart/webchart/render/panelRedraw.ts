@@ -69,8 +69,10 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   const { array: bars, yMax, yMin } = getElementArrayByIndex(panel, firstIndex, lastIndex)
   _reCalcCurDisplayParam(panel, { max: yMax, min: yMin })
 
-  // `new_data_count` grows by 1 with each new bar, as does the index of each older bar. So it stays at the same bar.
-  const columns = gridColumns(panel, firstIndex, lastIndex, mainPanel.new_data_count)
+  // A new bar raises the index of each older bar by 1, and this count, too. So the count is always the index of the same
+  // bar. The grid columns are counted from this bar, and stay at their bars.
+  const anchorBarIndex = mainPanel.new_data_count
+  const columns = gridColumns(panel, firstIndex, lastIndex, anchorBarIndex)
   const objects = findPanelObjects(panel)
   _drawElementInPanel(ctx, panel, { bars, firstIndex, lastIndex, columns, objects })
   _drawYaxisInPanel(ctx, panel, objects)
@@ -80,11 +82,10 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
 
 /** Makes the panel's price axis as wide as those of the chart's other panels, so that the plots stay aligned. */
 function applySharedAxisWidth(panel: _PanelParam, mainPanel: _PanelParam): void {
-  const maxWidth = _webchart_panel_maxYaxis_width[mainPanel.name]
   // The first panel that is painted determines the initial width.
-  if (!maxWidth) _webchart_panel_maxYaxis_width[mainPanel.name] = panel.y_axis.width
+  _webchart_panel_maxYaxis_width[mainPanel.name] ||= panel.y_axis.width
   // The axis may have been widened before this panel was added, for example for the countdown to the end of the bar.
-  const sharedWidth = Math.max(maxWidth || 0, mainPanel.y_axis.width)
+  const sharedWidth = Math.max(_webchart_panel_maxYaxis_width[mainPanel.name], mainPanel.y_axis.width)
   if (sharedWidth > panel.y_axis.width) {
     panel.y_axis.width = sharedWidth
     changeBtnPosition(panel)
@@ -124,9 +125,12 @@ export function drawSeries(ctx: Context, panel: _PanelParam, bars: readonly Visi
   // The footprint display is lazy-loaded. Until it is there, candlesticks replace it.
   const renderer = kLineRenderers.find(displayType) ?? kLineRenderers.find(webChart_KLineType.CANDLESTICKS)
   renderer?.draw(ctx, panel, bars, obj)
-  // Deletes the data of the footprint display when the user has chosen another display. On tick charts, `k_line_type`
-  // still names the user's choice, so the data stays.
-  if (panel.k_line_type !== webChart_KLineType.VOLUMEFOOT) {
-    kLineRenderers.find(webChart_KLineType.VOLUMEFOOT)?.destroyed?.(panel)
-  }
+  deleteUnusedFootprint(panel)
+}
+
+/** Deletes the data of the footprint display when the user has chosen another display. */
+function deleteUnusedFootprint(panel: _PanelParam): void {
+  // The user's choice. A tick chart has its own display, but keeps this choice and the data for the other periods.
+  const isFootprintChosen = panel.k_line_type === webChart_KLineType.VOLUMEFOOT
+  if (!isFootprintChosen) kLineRenderers.find(webChart_KLineType.VOLUMEFOOT)?.destroyed?.(panel)
 }

@@ -4,11 +4,11 @@
  */
 import { getXValueByIdx } from '../axes/viewport'
 import { barsOfPanel, getFirstElementIdx, getLastElementIdx } from '../bars/barStore'
-import { crispPen } from '../paint/crispLines'
+import { crispPen, traceVertical } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { webChart_OperateHabit } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam } from '../state/records'
+import type { _PanelParam, TradingSession } from '../state/records'
 import { services } from '../state/services'
 import { parseTimeByTimeZone } from '../time/calendar'
 import { weekNumberOf, yearOf } from '../time/dates'
@@ -18,31 +18,32 @@ import { serverOffsetHours } from '../time/serverClock'
 import { getTimeZoneByPanelName } from '../time/zones'
 import { specialTimezone, webChartPanelType } from '../vocabulary/enumerations'
 
-/**
- * Returns a function that converts a time to a key for its hour, day, week, month or year, depending on the period of
- * the chart. A separator is painted where the key changes.
- */
-function calendarKeyFunction(mainPanel: _PanelParam): (time: number) => string {
-  const { v: periodMs } = getPeriodDate(mainPanel.period)
-  // Separators by period: up to a minute, they mark hours; up to an hour, days; up to four hours, weeks; up to a day,
-  // months; and above that, years. Only weeks need another time zone.
-  if (periodMs > HOUR && periodMs <= 4 * HOUR) {
-    // Weeks are counted in the time zone of the exchange. Summer time only counts if this is the server's time zone.
-    const { trading_session: session } = mainPanel
-    const isServerZone = session.timezone === specialTimezone
-    return (time) => {
-      const offsetHours = isServerZone ? serverOffsetHours(time, session) : session.utc
-      const localTime = time + offsetHours * HOUR
-      // Because of the year, a new year also begins with a separator, even in the middle of a week.
-      return `${yearOf(localTime)}-${weekNumberOf(localTime)}`
-    }
-  }
-  return (time) => {
-    const { year, month, day, hours } = parseTimeByTimeZone(time, getTimeZoneByPanelName(time, mainPanel.name))
-    if (periodMs <= MINUTE) return `${year}-${month}-${day}-${hours}`
-    if (periodMs <= HOUR) return `${year}-${month}-${day}`
-    return periodMs <= DAY ? `${year}-${month}` : `${year}`
-  }
+type CalendarUnit = 'hour' | 'day' | 'week' | 'month' | 'year'
+
+/** Returns what the separators of a chart with this period mark. */
+function separatorUnit(periodMs: number): CalendarUnit {
+  if (periodMs <= MINUTE) return 'hour'
+  if (periodMs <= HOUR) return 'day'
+  if (periodMs <= 4 * HOUR) return 'week'
+  return periodMs <= DAY ? 'month' : 'year'
+}
+
+/** Returns a text that is the same for all times in the same hour, day, week, month or year. */
+function calendarKey(time: number, unit: CalendarUnit, mainPanel: _PanelParam): string {
+  if (unit === 'week') return weekKey(time, mainPanel.trading_session)
+  const { year, month, day, hours } = parseTimeByTimeZone(time, getTimeZoneByPanelName(time, mainPanel.name))
+  if (unit === 'year') return year
+  if (unit === 'month') return `${year}-${month}`
+  return unit === 'day' ? `${year}-${month}-${day}` : `${year}-${month}-${day}-${hours}`
+}
+
+function weekKey(time: number, session: TradingSession): string {
+  // Weeks are counted in the time zone of the exchange. Summer time only counts if this is the server's time zone.
+  const isServerZone = session.timezone === specialTimezone
+  const offsetHours = isServerZone ? serverOffsetHours(time, session) : session.utc
+  const localTime = time + offsetHours * HOUR
+  // Because of the year, a new year also begins with a separator, even in the middle of a week.
+  return `${yearOf(localTime)}-${weekNumberOf(localTime)}`
 }
 
 /** Returns the x positions of the visible bars that begin a new hour, day, week, month or year. */
@@ -51,13 +52,13 @@ function separatorPositions(mainPanel: _PanelParam): number[] {
   const newestIndex = Math.max(getFirstElementIdx(mainPanel), 0)
   const oldestIndex = Math.min(getLastElementIdx(mainPanel), bars.length - 1)
   const usesEndTimes = webChart_OperateHabit.kLineTime === 2
-  const calendarKeyOf = calendarKeyFunction(mainPanel)
+  const unit = separatorUnit(getPeriodDate(mainPanel.period).v)
   const positions: number[] = []
   // The key of the bar to the right. If it differs, that bar is the first of its hour, day, week, month or year.
   let newerKey: string | undefined
   for (let index = newestIndex; index <= oldestIndex; index++) {
     const { t, te } = bars[index]
-    const key = calendarKeyOf(usesEndTimes ? te : t)
+    const key = calendarKey(usesEndTimes ? te : t, unit, mainPanel)
     if (newerKey !== undefined && key !== newerKey) positions.push(getXValueByIdx(index - 1, mainPanel))
     newerKey = key
   }
@@ -72,11 +73,7 @@ export function draw_timeDivisionLine(ctx: CanvasRenderingContext2D, panel: _Pan
   setContext(ctx, { strokeStyle: mainPanel._themeOption.timeDivisionLineColor, lineWidth: pen.lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
-  for (const position of separatorPositions(mainPanel)) {
-    const x = pen.lineCentre(position)
-    ctx.moveTo(x, 0)
-    ctx.lineTo(x, panel.height)
-  }
+  for (const x of separatorPositions(mainPanel)) traceVertical(ctx, pen, x, panel.height)
   ctx.stroke()
   ctx.setLineDash([])
 }

@@ -14,7 +14,6 @@ import { gridLineYs, isAtPlotBottom } from './grid'
 import { drawNewestValueTags, webchart_horizontalLine_text_in_yaxis } from './objectTags'
 import { findPanelObjects, type PanelObjects } from './panelObjects'
 import { drawNewPriceList } from './priceLines'
-import { _set_mainPanel_some_default_options } from './styleDefaults'
 
 type Context = CanvasRenderingContext2D
 
@@ -31,7 +30,6 @@ const halfTextHeight = ({ y_axis }: _PanelParam): number => (Number.parseInt(y_a
 export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: PanelObjects): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!panel.y_axis.visibility || !mainPanel) return
-  _set_mainPanel_some_default_options(mainPanel)
 
   const labels = findLabels(ctx, panel)
   const maxWidth = labels.reduce((max, { width }) => Math.max(max, width), 0)
@@ -66,10 +64,10 @@ function findLabels(ctx: Context, panel: _PanelParam): AxisLabel[] {
 
 /** Widens the price axes of all panels of a chart, and paints these axes again. */
 function widenAxis(mainPanel: _PanelParam, width: number): void {
-  // The labels fit the new width now. If another panel has a wider label, it widens all axes once more.
   setAxisColumnWidth(mainPanel, width)
   for (const panel of [mainPanel, ...mainPanel.child]) {
     const ctx = panel.offscreenCanvas.getContext('2d')
+    // If this panel has an even wider label, `_drawYaxisInPanel` calls `widenAxis` again, for all panels.
     if (ctx) _drawYaxisInPanel(ctx, panel)
   }
 }
@@ -79,12 +77,13 @@ function drawLabels(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, la
   const axisLeft = width - y_axis.width
   const textLeft = axisLeft + y_axis.wPtTag + y_axis.font_x_offset
   const halfHeight = halfTextHeight(panel)
-  // Without the minus of a negative price that is rounded to 0.
-  const zeroText = (0).toFixed(y_axis.precision)
   ctx.clearRect(axisLeft, 0, y_axis.width, height)
   const fillStyle = mainPanel._themeOption.foregroundColor
   setContext(ctx, { font: axisFont(y_axis), textBaseline: 'top', textAlign: 'left', fillStyle })
   for (const { y, price } of labels) {
-    if (!isAtPlotBottom(y, panel)) ctx.fillText(Number(price) ? price : zeroText, textLeft, y - halfHeight)
+    if (isAtPlotBottom(y, panel)) continue
+    // A negative price that is rounded to 0 would be "-0.00".
+    const text = Number(price) ? price : (0).toFixed(y_axis.precision)
+    ctx.fillText(text, textLeft, y - halfHeight)
   }
 }

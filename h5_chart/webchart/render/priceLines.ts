@@ -18,14 +18,12 @@ import { twoDigits } from '../time/dates'
 import { DAY, HOUR, MINUTE, SECOND } from '../time/lengths'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_changePanel_yAxisWidth } from './axisWidth'
-import { _set_mainPanel_some_default_options } from './styleDefaults'
 
 type Context = CanvasRenderingContext2D
 
 /** Paints the price lines of a main panel; other panels have none. */
 export function drawNewPriceList(ctx: Context, panel: _PanelParam): void {
   if (panel.panel_type !== webChartPanelType.main) return
-  _set_mainPanel_some_default_options(panel)
   // Charts that were saved by older releases lack these switches.
   panel.buyPriceLine_visibility ??= false
   panel.sellPriceLine_visibility ??= false
@@ -38,7 +36,8 @@ export function drawNewPriceList(ctx: Context, panel: _PanelParam): void {
   if (c) {
     const hasCountdown = panel.kLine_finish_time_visibility && engine.webChart_ReplayMode === 0
     const finishTime = hasCountdown ? formatFinishTime(panel) : null
-    drawPrice(ctx, panel, c, panel._closePrice_line, panel.newPrice_visibility, finishTime)
+    // Without the line and its price, the tag still shows the countdown.
+    drawPrice(ctx, panel, c, panel._closePrice_line, { isPriceVisible: panel.newPrice_visibility, finishTime })
     createFinishTimeRunner(panel, finishTime)
   }
 }
@@ -48,8 +47,7 @@ function drawPrice(
   panel: _PanelParam,
   price: number,
   lineStyle: LineStyle,
-  isPriceVisible = true,
-  finishTime: string | null = null,
+  { isPriceVisible = true, finishTime = null }: { isPriceVisible?: boolean; finishTime?: string | null } = {},
 ): void {
   const y = getYaxisValue(price, panel)
   if (y >= plotHeight(panel)) return

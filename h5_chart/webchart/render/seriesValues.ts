@@ -12,7 +12,7 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
   // `cha` is the change since the previous close, and `char` the same as a ratio.
   const change = formatPrice(bar.cha)
   const changeSinceOpen = formatPrice(c - o)
-  // 0 instead of NaN for a bar without prices.
+  // The ratio of the change that the legend shows, which is rounded. 0 instead of NaN for a bar without prices.
   const ratioSinceOpen = Number(changeSinceOpen) / o || 0
   // A bar without a change since the previous close shows its change since it opened.
   const usesOpen = Number(change) === 0

@@ -10,12 +10,10 @@ const completeThemes = new WeakSet<ThemeOption>()
 export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelParam | undefined {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return undefined
-  // Each theme is completed only once: several painters call this function with each redraw, and
-  // `webchart_kLine_theme_options` creates new records with each call.
+  // Each theme is completed only once, because this function is called with each redraw.
   if (!completeThemes.has(mainPanel._themeOption)) {
-    const theme: Partial<ThemeOption> = mainPanel._themeOption ?? {}
-    // Adds the missing colours to the same record. Colours that it already has replace the defaults.
-    mainPanel._themeOption = Object.assign(theme, { ...webchart_kLine_theme_options(0), ...theme })
+    // Colours that the theme already has replace the defaults.
+    mainPanel._themeOption = { ...webchart_kLine_theme_options(0), ...mainPanel._themeOption }
     completeThemes.add(mainPanel._themeOption)
   }
   mainPanel._buyPrice_line ??= { ...webChart_FrameParam.buyPrice_line }
