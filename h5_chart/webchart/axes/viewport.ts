@@ -54,8 +54,7 @@ export function getElementByX(x: number, panel: _PanelParam) {
   const isLeftOfPriceAxis = slot.idx >= getFirstElementIdx(panel)
   // The centre of a slot at the left edge can be outside the panel, but by less than a slot.
   const isRightOfLeftEdge = slot.x - panel.x > -panel.wItem
-  const isVisible = isLeftOfPriceAxis && isRightOfLeftEdge
-  if (!isVisible) return { e: undefined, x: x + panel.x }
+  if (!isLeftOfPriceAxis || !isRightOfLeftEdge) return { e: undefined, x: x + panel.x }
   return { e: getElement(slot.idx, panel), x: slot.x }
 }
 
@@ -93,11 +92,10 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
   if (!newestBar || !oldestBar) return indexOfFutureTime(time, panel.x_stand_array)
 
   if (time < oldestBar.t) {
-    // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts belongs to
-    // the newer one: only the start of a slot is stored in drawings.
+    // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts counts as the
+    // newer start.
     const periodMs = getPeriodDate(panel.period).v
-    const slotsBeforeOldestBar = Math.floor((oldestBar.t - time) / periodMs)
-    return bars.length - 1 + slotsBeforeOldestBar
+    return bars.length - 1 + Math.floor((oldestBar.t - time) / periodMs)
   }
   // A bar of the Tick period can end at the time when it begins.
   const isWithinBars = time < newestBar.te || time === newestBar.t

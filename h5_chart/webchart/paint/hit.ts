@@ -78,10 +78,8 @@ export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
 /** Replaces the shapes of a drawing that a touch can hit, apart from its handles. */
 export function setHitShapes({ assistSelect }: ChartObject, shapes: readonly HitShape[]): void {
   assistSelect.length = 0
-  for (const shape of shapes) assistSelect.push('width' in shape ? shape : shape.map(copyPosition))
+  for (const shape of shapes) assistSelect.push('width' in shape ? shape : shape.map(({ x, y }) => ({ x, y })))
 }
-
-const copyPosition = ({ x, y }: Point): Point => ({ x, y })
 
 export function isOnShape(x: number, y: number, shape: HitShape): boolean {
   if ('width' in shape) return isMouseOnRect(x, y, shape.x, shape.y, shape.width, shape.height)

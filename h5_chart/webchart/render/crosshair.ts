@@ -83,8 +83,8 @@ export function refreshCrosshair(): void {
 }
 
 /**
- * Paints a crosshair and returns it. Over an axis, paints nothing and returns undefined. Positions are px of the display
- * canvas, unless their name begins with `panel`.
+ * Paints a crosshair and returns it. Over an axis, paints nothing and returns undefined. `x`, `y` and all positions
+ * without `panel` are px of the display canvas.
  */
 function drawCrosshair(canvas: CoverCanvas, panel: _PanelParam, mainPanel: _PanelParam, x: number, y: number) {
   const right = canvas.width - panel.y_axis.width
@@ -92,9 +92,8 @@ function drawCrosshair(canvas: CoverCanvas, panel: _PanelParam, mainPanel: _Pane
   if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
 
   const panelX = x - panel.x
-  const panelY = y - panel.y
   const { x: slotX } = commom_getElementByX(panelX, panel)
-  const crosshair: Crosshair = { x, y, slotX, price: getValueByY(panelY, panel) }
+  const crosshair: Crosshair = { x, y, slotX, price: getValueByY(y - panel.y, panel) }
   // Other tools show only the tags and the legend.
   const hasLines = crosshairTools.includes(engine._prevToolType)
   // The centre of the last slot can be behind the price axis. Then there are no tags either.

@@ -68,12 +68,10 @@ export function _draw_top_left_hocl_text(mainPanel: _PanelParam, crosshair = cro
   const crosshairSlot = crosshair && getXaxisIdx(crosshair.x, mainPanel).idx
   const bar = nearestBar(crosshairSlot ?? mainPanel.first_element_idx, mainPanel)
   for (const obj of _drawObjArray) {
-    const isInChart = mainPanelNameOf(obj.draw_where) === mainPanel.name
-    const isInLegend = isInChart && (isIndexType(obj) || isKLineDrawObj(obj))
+    const hasValues = isIndexType(obj) || isKLineDrawObj(obj)
+    if (!hasValues || mainPanelNameOf(obj.draw_where) !== mainPanel.name) continue
     // The series of bars only uses `bar`, indicators only the slot.
-    if (isInLegend) {
-      webchart_calcCurrentMouseItemValue(obj, crosshairSlot ?? newestValueSlot(obj), bar, crosshair?.price)
-    }
+    webchart_calcCurrentMouseItemValue(obj, crosshairSlot ?? newestValueSlot(obj), bar, crosshair?.price)
   }
   page.webchart_update_topLeftData?.()
 }
