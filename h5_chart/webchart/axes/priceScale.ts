@@ -103,8 +103,8 @@ function placeLowestGridRow(panel: _PanelParam, height: number): void {
   const bottomPrice = y_axis.idxBottom_value ?? y_axis.idx0_value - (height / cellHeight) * cellPriceStep
   // After each whole cell of scrolling, another row is the lowest one. The remaining pixels move this row.
   const scrolledCells = Math.trunc(yOffset / cellHeight)
-  panel._yCurBottomValue = bottomPrice + scrolledCells * cellPriceStep
   panel._yCurBottomPixel = height + (yOffset % cellHeight)
+  panel._yCurBottomValue = bottomPrice + scrolledCells * cellPriceStep
 }
 
 /** Fits the price scale to a range, with margins above and below. */
@@ -161,8 +161,8 @@ export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: Value
   }
   // After each whole cell of scrolling, another row is the top one. The remaining pixels move this row.
   const scrolledCells = Math.trunc(yOffset / hItemFixed)
-  panel._yCurTopValue = y_axis.idx0_value + scrolledCells * panel.vItemFixed
   panel._yCurTopPixel = y_axis.start_y + (yOffset % hItemFixed)
+  panel._yCurTopValue = y_axis.idx0_value + scrolledCells * panel.vItemFixed
 }
 
 /** Applies the user's zoom of the price axis to a range. Returns undefined for an empty range. */
