@@ -44,9 +44,10 @@ export const index_trend_stdDev = indicator({
   compute(bars, { period, calMode, applyTo }: AverageSettings, previous) {
     const prices = pricesOf(bars, applyTo)
     const maArray = movingAverage(prices, period, calMode, previous?.maArray)
-    // An exponential average begins before there are enough prices for a standard deviation.
-    const fullWindowAverages = maArray.slice(0, Math.max(prices.length - period + 1, 0))
-    return { array: StdDev_Func(prices, fullWindowAverages, period), maArray }
+    // All lists are newest first. The oldest bars have too few prices before them for a standard deviation, but an
+    // exponential average has values there, too.
+    const deviationCount = Math.max(prices.length - period + 1, 0)
+    return { array: StdDev_Func(prices, maArray.slice(0, deviationCount), period), maArray }
   },
   barsPerUpdate: ({ period }) => period,
   title: ({ period, calMode }) => `StdDev(${period}, ${getOptionByValue(calMode, 2)?.alias})`,

@@ -10,7 +10,7 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { slidingRanges } from './shared/extremes'
 import { indicator, type Plot, type View } from './shared/indicator'
 import { line } from './shared/lines'
-import { positionOf } from './shared/series'
+import { positionOf, valuesInRange } from './shared/series'
 
 interface Settings {
   tenkanSen: number
@@ -44,25 +44,31 @@ interface CloudPart {
   readonly spanB: Point[]
 }
 
-function visibleCloudParts({ data, settings, panel, firstIndex, lastIndex }: View, yAxisPanel: _PanelParam) {
-  const { begin = 0, spanAArr: spanA, spanBArr: spanB } = data
-  // Element k of each span belongs to the bar `begin` + k, and is painted in the slot `beginSlot` + k.
-  const beginSlot = begin - spanShift(settings)
+/** Returns the values of both spans in the visible slots, and the slot in which the first values are painted. */
+function visibleSpans({ data, settings, firstIndex, lastIndex }: View) {
+  const shift = spanShift(settings)
   // Includes a slot on each side of the view, so that the cloud reaches the edges of the panel.
-  const from = Math.max(firstIndex - 1 - beginSlot, 0)
-  const to = Math.min(lastIndex + 1 - beginSlot, spanA.length - 1)
-  const pointAt = (k: number, price: number) => positionOf({ x: beginSlot + k, y: price }, panel, yAxisPanel)
+  const range = { data, firstIndex: firstIndex - 1 + shift, lastIndex: lastIndex + 1 + shift }
+  const { beginIndex, values: pricesA } = valuesInRange(range, 'spanAArr')
+  const { values: pricesB } = valuesInRange(range, 'spanBArr')
+  return { firstSlot: beginIndex - shift, pricesA, pricesB }
+}
+
+function visibleCloudParts(view: View, yAxisPanel: _PanelParam): CloudPart[] {
+  const { firstSlot, pricesA, pricesB } = visibleSpans(view)
+  const pointAt = (slot: number, price: number) => positionOf({ x: slot, y: price }, view.panel, yAxisPanel)
 
   let part: CloudPart = { spanA: [], spanB: [] }
   const parts = [part]
-  for (let k = from; k <= to; k++) {
-    part.spanA.push(pointAt(k, spanA[k]))
-    part.spanB.push(pointAt(k, spanB[k]))
-    // Where the spans cross before element k + 1, if they do.
-    const crossing = k < to && calculateIntersection(spanA[k], spanA[k + 1], spanB[k], spanB[k + 1])
+  for (let k = 0; k < pricesA.length; k++) {
+    const slot = firstSlot + k
+    part.spanA.push(pointAt(slot, pricesA[k]))
+    part.spanB.push(pointAt(slot, pricesB[k]))
+    // Undefined if the spans don't cross before the next slot, or if this is the last one.
+    const crossing = calculateIntersection(pricesA[k], pricesA[k + 1], pricesB[k], pricesB[k + 1])
     if (!crossing) continue
 
-    const crossingPoint = pointAt(k + crossing.x, crossing.y)
+    const crossingPoint = pointAt(slot + crossing.x, crossing.y)
     part.spanA.push(crossingPoint)
     part.spanB.push(crossingPoint)
     part = { spanA: [crossingPoint], spanB: [crossingPoint] }

@@ -7,6 +7,7 @@ import { includeInRange } from '../bars/valueRange'
 import { getValueFromIndexObj } from '../objects/indicatorOptions'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { setContext, setLineStyle } from '../paint/lineStyle'
+import { findHighAndLow } from '../profiles/barSpans'
 import { indexDataMap } from '../state/engine'
 import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
@@ -30,11 +31,6 @@ interface Trend {
   factor: number
 }
 
-/** Returns the stop price for the first bar of a trend. `bars` are this bar and those of the opposite trend before it. */
-function firstStop(bars: readonly KLinePoint[], isUpward: boolean): number {
-  return isUpward ? Math.min(...bars.map(({ l }) => l)) : Math.max(...bars.map(({ h }) => h))
-}
-
 /** Returns the stop price for the bar after `bar`. It never enters the price range of `bar` and `previousBar`. */
 function nextStop(stop: number, trend: Trend, bar: KLinePoint, previousBar: KLinePoint): number {
   const projected = stop + trend.factor * (trend.extreme - stop)
@@ -50,24 +46,28 @@ export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings
   const secondBar = bars[oldestIndex - 1]
   const stops = new Array<number>(bars.length)
   stops[oldestIndex] = oldestBar.h
-  stops[oldestIndex - 1] = Math.max(oldestBar.h, secondBar.h)
   // The oldest trend is assumed to be a downward one, with its stop price above the bars.
   let trend: Trend = { isUpward: false, startIndex: oldestIndex, extreme: secondBar.l, factor: step }
+  let stop = Math.max(oldestBar.h, secondBar.h)
+  // From the second bar to the one before the newest.
   for (let i = oldestIndex - 1; i > 0; i--) {
     const bar = bars[i]
-    const isReversed = trend.isUpward ? stops[i] > bar.l : stops[i] < bar.h
+    const isReversed = trend.isUpward ? stop > bar.l : stop < bar.h
     const isNewExtreme = trend.isUpward ? bar.h > trend.extreme : bar.l < trend.extreme
     if (isReversed) {
       const isUpward = !trend.isUpward
-      stops[i] = firstStop(bars.slice(i, trend.startIndex + 1), isUpward)
+      // The stop moves to the other side of the prices of the ended trend and this bar.
+      const { high, low } = findHighAndLow(bars, i, trend.startIndex)
+      stop = isUpward ? low : high
       trend = { isUpward, startIndex: i, extreme: isUpward ? bar.h : bar.l, factor: step }
     } else if (isNewExtreme) {
       trend.extreme = trend.isUpward ? bar.h : bar.l
       trend.factor = Math.min(trend.factor + step, maximum)
     }
-    // The stop of this bar is final now, and leads to that of the next bar.
-    stops[i - 1] = nextStop(stops[i], trend, bar, bars[i + 1])
+    stops[i] = stop
+    stop = nextStop(stop, trend, bar, bars[i + 1])
   }
+  stops[0] = stop
   return stops
 }
 
@@ -91,10 +91,11 @@ const circles: Plot<'array'> = {
     const handles: Point[] = []
     ctx.beginPath()
     for (const bar of barsInRange(view, 'array')) {
-      const position = positionOf(bar, panel, yAxisPanel)
-      ctx.moveTo(position.x + radius, position.y)
-      ctx.arc(position.x, position.y, radius, 0, 2 * Math.PI)
-      if (bar.x % interval === 0) handles.push(position)
+      const { x: barIndex } = bar
+      const centre = positionOf(bar, panel, yAxisPanel)
+      ctx.moveTo(centre.x + radius, centre.y)
+      ctx.arc(centre.x, centre.y, radius, 0, 2 * Math.PI)
+      if (barIndex % interval === 0) handles.push(centre)
     }
     ctx.stroke()
     paintIndicatorHandles(ctx, obj, handles)

@@ -11,10 +11,16 @@ import { indicator } from './shared/indicator'
 /** Returns whether a value is rising. An equal value keeps the previous direction. */
 const isRising = (wasRising: boolean, value: number, prev: number) => (value === prev ? wasRising : value > prev)
 
-/** Returns for each bar whether its value is rising. The oldest value counts as rising. */
+/**
+ * Returns for each bar, newest first, whether its value is rising. An equal value keeps the direction of the previous
+ * bar. The oldest value counts as rising.
+ */
 function risingBars(values: readonly number[]): boolean[] {
   const flags = values.map(() => true)
-  for (let k = values.length - 2; k >= 0; k--) flags[k] = isRising(flags[k + 1], values[k], values[k + 1])
+  for (let k = values.length - 2; k >= 0; k--) {
+    const wasRising = flags[k + 1]
+    flags[k] = isRising(wasRising, values[k], values[k + 1])
+  }
   return flags
 }
 
@@ -43,9 +49,11 @@ export const index_williams_bw_mfi = indicator({
       // A bar without volume keeps the value of the previous bar.
       return v ? ((h - l) / v) * factor : previousValue
     }
-    const values = recursiveSeries(bars.length, valueAt, previous?.array)
-    // A live update computes only the newest value. Then `previous.array` is the single value of the bar before it.
-    const isIndexRising = risingBars(previous ? [values[0], previous.array] : values)
+    const valueBefore = previous?.array
+    const values = recursiveSeries(bars.length, valueAt, valueBefore)
+    // A live update computes only the newest value. It is compared with the value of the bar before.
+    const comparedValues = valueBefore === undefined ? values : [...values, valueBefore]
+    const isIndexRising = risingBars(comparedValues)
     const isVolumeRising = risingBars(bars.map(({ v }) => v))
     return { array: values.map((y, x) => ({ x, y, type: typeOf(isIndexRising[x], isVolumeRising[x]) })) }
   },

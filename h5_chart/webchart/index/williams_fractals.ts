@@ -107,8 +107,9 @@ export const index_williams_fractals: IndexModule = {
   calcNewData(obj, changeType, detail) {
     const data = indexDataMap[obj.name]
     if (!data) return
-    // Results that don't include the newest bar, whose index is 0, only have to move when a bar is added.
-    if (data.begin) {
+    // `begin` is the index of the newest computed bar. The newest bar of the chart has the index 0.
+    const includesNewestBar = !data.begin
+    if (!includesNewestBar) {
       baseIndicator.calcNewData?.(obj, changeType, detail)
       return
     }
@@ -117,10 +118,12 @@ export const index_williams_fractals: IndexModule = {
       for (const series of [data.upList, data.downList]) series.unshift(Number.NaN)
       data.end = (data.end ?? 0) + 1
     }
-    // The newest bar decides whether the second bar before it is a fractal, so three values are computed again.
-    const bars = getElementsFrom(obj.belong ?? '', 0, 5)
-    data.upList.splice(0, 3, ...fractalsOf(bars, 1).slice(0, 3))
-    data.downList.splice(0, 3, ...fractalsOf(bars, -1).slice(0, 3))
+    // A bar is compared with two bars on each side. So the newest bar can change its own value and the two before it,
+    // and these need two older bars.
+    const changedCount = 3
+    const bars = getElementsFrom(obj.belong ?? '', 0, changedCount + 2)
+    data.upList.splice(0, changedCount, ...fractalsOf(bars, 1).slice(0, changedCount))
+    data.downList.splice(0, changedCount, ...fractalsOf(bars, -1).slice(0, changedCount))
     delete objSelAssistMap[obj.name]
   },
 }

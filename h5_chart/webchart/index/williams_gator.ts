@@ -40,6 +40,7 @@ function distanceBars(results: Results, line: AlligatorLine, side: 1 | -1, first
   for (let slot = firstSlot; slot <= lastSlot; slot++) {
     const distance = distanceAt(results, line, slot)
     if (!Number.isFinite(distance)) continue
+    // Slots are counted from the newest bar back into the past.
     const previousDistance = distanceAt(results, line, slot + 1)
     // A bar also counts as shrinking if the previous one is missing or empty.
     const isLonger = previousDistance > 0 && previousDistance < distance
