@@ -38,17 +38,18 @@ export interface HighLow extends BarSpan {
  * only binary searches.
  */
 export function findBarSpan(panel: _PanelParam, { startTime, endTime, exceptEnd = false }: TimeSpan): BarSpan {
-  // NaN if the time axis doesn't reach that far. Indexes count back from the newest bar. In the future, they are
-  // negative.
+  // NaN if the time axis doesn't reach that far.
   const findBarIndex = (time: number) => Number(webChart_getXInPanelByTimeStamp(time, panel, true))
   const startIndex = findBarIndex(startTime)
-  const bar = getElement(startIndex, panel)
-  // If the market is closed at `startTime`, the bar found there has already ended.
-  const hasEnded = bar !== undefined && bar.t < startTime && bar.te <= startTime
-  return {
-    startXIdx: Math.max(hasEnded ? startIndex - 1 : startIndex, 0),
-    endXIdx: Math.max(findBarIndex(endTime) + (exceptEnd ? 1 : 0), 0),
-  }
+  const endIndex = findBarIndex(endTime)
+  const startBar = getElement(startIndex, panel)
+  // Whether the market is closed at `startTime`. A bar of the Tick period may begin and end at this time.
+  const hasEnded = startBar !== undefined && startBar.t < startTime && startBar.te <= startTime
+  // Indexes count back from the newest bar: the next bar has a lower index, the previous one a higher index.
+  const oldestIndex = hasEnded ? startIndex - 1 : startIndex
+  const newestIndex = exceptEnd ? endIndex + 1 : endIndex
+  // Slots in the future have negative indexes, but no bars.
+  return { startXIdx: Math.max(oldestIndex, 0), endXIdx: Math.max(newestIndex, 0) }
 }
 
 /** Returns the left edge and the width of a range of bars in px. */
@@ -87,10 +88,11 @@ export function getHighLow(
   if (!isLoaded && !forceDraw) return { state: false }
 
   const { startXIdx, endXIdx } = findBarSpan(panelParam, timeSpan)
+  // The end is the newest bar, which has the lower index.
   const { high, low } = findHighAndLow(bars, endXIdx, startXIdx)
-  // The index of the start needs no check: a range that starts beyond the time axis also ends there.
-  const state = Number.isFinite(endXIdx) && Number.isFinite(startTime)
-  return { state, high, low, startXIdx, endXIdx, startTime, endTime }
+  // `endXIdx` is NaN if the time axis doesn't reach the end of the range.
+  const isOnTimeAxis = Number.isFinite(startTime) && Number.isFinite(endXIdx)
+  return { state: isOnTimeAxis, high, low, startXIdx, endXIdx, startTime, endTime }
 }
 
 /** Returns the position of a bar and a price in a panel. */

@@ -13,5 +13,7 @@ export function getStartOf(timestamp: number, intervalCode: number, panelName: s
   const zone = getTimeZoneByPanelName(timestamp, panelName)
   // `end` is already the start of the next period.
   const [{ start, end }] = getTimeRangesBetween(zone, timestamp, timestamp, interval)
-  return changeTimeBySpecialTimeZone(isEnd ? end - 1 : start, panelName, zone)
+  const time = isEnd ? end - 1 : start
+  // `zone` may be the UTC offset at `timestamp`. This corrects the result if summer time has begun or ended in between.
+  return changeTimeBySpecialTimeZone(time, panelName, zone)
 }

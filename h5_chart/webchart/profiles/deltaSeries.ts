@@ -31,6 +31,8 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { getStartOf } from './calendarStarts'
 import type { LiveTick } from './liveRows'
 
+type Bars = readonly KLinePoint[]
+
 /** Reasons for a request: the indicator has no data yet, or the chart has loaded older or newer bars. */
 const postTypes = { all: 0, older: 1, newer: 2 } as const
 
@@ -43,7 +45,7 @@ export function getDeltaBars(obj: DrawObj): readonly DeltaBar[] {
 }
 
 /** Aligns the deltas with the bars of the chart, and requests those of new bars. */
-export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLinePoint[]): void {
+export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: Bars): void {
   const key = [panel.stock?.symbolId, panel.period, obj.strandOption.anchorPeriod].join('-')
   const existingProfile = deltaProfileOf(obj)
   const hasNewestBar = existingProfile?.timeRanges[0]?.t === bars[0].t
@@ -53,27 +55,34 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: readonly KLi
     deleteProfile(obj)
     const profile: DeltaProfile = { key, timeRanges: [], deltaMap: [], cvdMap: [] }
     volumnDistributionData[obj.name] = profile
-    alignWithBars(profile, bars)
-    scheduleRequests(profile, obj, panel, postTypes.all)
-    return
+    loadDeltas(profile, obj, panel, bars, postTypes.all)
+  } else if (!hasNewestBar) {
+    // Requests the previously newest bar again, because its last ticks may have been missed.
+    existingProfile.timeRanges[0].state = pointState.request
+    loadDeltas(existingProfile, obj, panel, bars, postTypes.newer)
+  } else if (!hasOldestBar) {
+    // Drops the oldest slot, so that its bar is requested again: it may have been incomplete at the end of a batch.
+    existingProfile.timeRanges.pop()
+    loadDeltas(existingProfile, obj, panel, bars, postTypes.older)
+  } else if (!existingProfile.minuteTimer?.timer) {
+    // There are no new bars, but the refresh was stopped.
+    loadDeltas(existingProfile, obj, panel, bars, postTypes.older)
   }
+}
 
-  const isComplete = hasNewestBar && hasOldestBar
-  // Nothing has changed, and the next refresh is already scheduled.
-  if (isComplete && existingProfile.minuteTimer?.timer) return
-  // Drops the oldest slot, so that its bar is requested again: the bar may have been incomplete at the end of a batch.
-  if (!hasOldestBar) existingProfile.timeRanges.pop()
-  // Requests the previously newest bar again, because its last ticks may have been missed.
-  if (!hasNewestBar) existingProfile.timeRanges[0].state = pointState.request
-  alignWithBars(existingProfile, bars)
-  scheduleRequests(existingProfile, obj, panel, hasNewestBar ? postTypes.older : postTypes.newer)
+/** Aligns a profile with the bars, and requests the missing deltas. `postType` is the reason for the request. */
+function loadDeltas(profile: DeltaProfile, obj: DrawObj, panel: _PanelParam, bars: Bars, postType: number): void {
+  alignWithBars(profile, bars)
+  profile.minuteTimer ??= new MinuteTimer()
+  // Calls `requestVolumeDeltas` now, and then at second 2 of every minute.
+  profile.minuteTimer.scheduleAtMinute02(requestVolumeDeltas, obj, panel, { postType })
 }
 
 /**
  * Gives each list of a profile one entry for every bar. The entries of new bars are still without values. A bar has the
  * same index in all lists.
  */
-function alignWithBars(profile: DeltaProfile, bars: readonly KLinePoint[]): void {
+function alignWithBars(profile: DeltaProfile, bars: Bars): void {
   const { timeRanges, deltaMap, cvdMap } = profile
   const indexByTime = new Map(timeRanges.map(({ t }, index) => [t, index]))
   const align = <Slot extends DeltaSlot>(slots: readonly Slot[]) =>
@@ -85,12 +94,6 @@ function alignWithBars(profile: DeltaProfile, bars: readonly KLinePoint[]): void
   profile.timeRanges = align(timeRanges)
   profile.deltaMap = align(deltaMap)
   profile.cvdMap = align(cvdMap)
-}
-
-/** Requests the deltas of new bars now, and those of changed bars every minute. */
-function scheduleRequests(profile: DeltaProfile, obj: DrawObj, panel: _PanelParam, postType: number): void {
-  profile.minuteTimer ??= new MinuteTimer()
-  profile.minuteTimer.scheduleAtMinute02(requestVolumeDeltas, obj, panel, { postType })
 }
 
 /**
@@ -147,31 +150,24 @@ export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tic
   }
   timeRanges[0].state = pointState.request
 
-  const beginsWithTick = isNewBar && tickVol !== undefined
+  const isOpenedByTick = isNewBar && tickVol !== undefined
   // The state of a bar is 1 if its last tick had a higher price than the tick before, and -1 if it had a lower one.
-  const deltaChange = (Number(tickVol) || 0) * (newestBar.state ?? 0)
-  // Without initial values, `addToClose` changes nothing until the service has sent the values of the bar.
-  if (beginsWithTick) setInitialPrices(deltaMap[0], 0)
-  addToClose(deltaMap[0], deltaChange)
+  const change = (Number(tickVol) || 0) * (newestBar.state ?? 0)
+  addToClose(deltaMap[0], change, isOpenedByTick ? 0 : undefined)
   if (!isCumulativeDelta(obj)) return
 
   const isFirstOfPeriod = !previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)
-  if (isFirstOfPeriod) {
-    // The sum begins with the delta of this bar.
-    cvdMap[0] = { ...deltaMap[0] }
-  } else {
-    // The sum continues from that of the previous bar.
-    if (beginsWithTick) setInitialPrices(cvdMap[0], cvdMap[1]?.c)
-    addToClose(cvdMap[0], deltaChange)
-  }
+  // The sum begins with the delta of this bar, or continues from the sum at the previous bar.
+  if (isFirstOfPeriod) cvdMap[0] = { ...deltaMap[0] }
+  else addToClose(cvdMap[0], change, isOpenedByTick ? cvdMap[1]?.c : undefined)
 }
 
-function setInitialPrices(bar: DeltaBar, value: number | undefined): void {
-  if (value !== undefined) Object.assign(bar, { o: value, h: value, l: value, c: value })
-}
-
-function addToClose(bar: DeltaBar, change: number): void {
-  // The values of this bar haven't arrived yet.
+/**
+ * Adds a change to the close of a bar. A new bar first gets its `open`. Without it, a new bar stays without values until
+ * the service has sent them.
+ */
+function addToClose(bar: DeltaBar, change: number, open: number | undefined): void {
+  if (open !== undefined) Object.assign(bar, { o: open, h: open, l: open, c: open })
   if (bar.c === undefined) return
   bar.c = DecimalAdd(bar.c, change)
   bar.h = Math.max(bar.h ?? bar.c, bar.c)
@@ -180,9 +176,9 @@ function addToClose(bar: DeltaBar, change: number): void {
 
 /** Returns the start of the anchor period that contains a time: a minute, hour, day, week or month. */
 function getAnchorPeriodStart({ belong = '', strandOption }: DrawObj, time: number): number {
-  const { type, v: periodMs } = getPeriodDate(strandOption.anchorPeriod)
-  // From the day on, the codes of period units are also those of calendar periods.
-  if (type >= peiodUnitType.day) return getStartOf(time, type, belong)
+  const { type: unit, v: periodMs } = getPeriodDate(strandOption.anchorPeriod)
+  const isCalendarPeriod = unit >= peiodUnitType.day
+  if (isCalendarPeriod) return getStartOf(time, unit, belong)
   // Shorter periods begin at multiples of their length in local time.
   const offset = zoneOffset(getTimeZoneByPanelName(time, belong), time)
   return Math.floor((time + offset) / periodMs) * periodMs - offset

@@ -59,15 +59,18 @@ export function lineEndIndex(price: number, bars: readonly KLinePoint[], startId
   // Index 0 is the newest bar.
   if (!(startIdx > 0) || startIdx >= bars.length) return undefined
 
-  const cachedSearches = lineEndSearchesOf(bars)
+  const searches = lineEndSearchesOf(bars)
   const lineKey = `${bars[startIdx].t},${price}`
-  const search = cachedSearches.get(lineKey)
-  const reachedIndex = search ? findBarIndexByTime(bars, search.t) : startIdx
-  if (search?.isEndFound) return reachedIndex
+  const previousSearch = searches.get(lineKey)
+  if (previousSearch?.isEndFound) return findBarIndexByTime(bars, previousSearch.t)
 
-  const index = findXIdxByPrice(price, bars, reachedIndex)
-  // Without an end, `index` is 0: the next search begins with the bar that is now the newest one.
-  const isEndFound = index > 0
-  cachedSearches.set(lineKey, { t: bars[index].t, isEndFound })
-  return isEndFound ? index : undefined
+  const nextIndex = previousSearch ? findBarIndexByTime(bars, previousSearch.t) : startIdx
+  const endIndex = findXIdxByPrice(price, bars, nextIndex)
+  if (endIndex > 0) {
+    searches.set(lineKey, { t: bars[endIndex].t, isEndFound: true })
+    return endIndex
+  }
+  // No closed bar ends the line. The next search begins with the bar that is now the newest one.
+  searches.set(lineKey, { t: bars[0].t, isEndFound: false })
+  return undefined
 }

@@ -11,8 +11,9 @@ export async function shouldRequestThisMinute({ name }: { readonly name: string 
   const indicatorData = indexDataMap[name]
   if (!indicatorData) return false
   const minute = new Date().getMinutes()
-  // Without an earlier request, minute 1 counts as the minute of the last one.
-  if (minute === (indicatorData.lastRequestMinute ?? 1)) return false
+  // The default is an ordinary minute, too: in minute 1 of an hour, the first request waits for the next minute.
+  const { lastRequestMinute = 1 } = indicatorData
+  if (minute === lastRequestMinute) return false
   indicatorData.lastRequestMinute = minute
   await sleep(Math.floor((4 + 2 * Math.random()) * 1000))
   return true

@@ -13,7 +13,7 @@ export function reuseRows(previousRanges: readonly ProfileRangeItem[], ranges: r
     const previous = previousByStart.get(range.t)
     if (!previous) return range
     // Changes the existing record instead of replacing it, because a pending response may refer to it.
-    if (previous.te !== range.te) Object.assign(previous, range)
+    if (previous.te !== range.te) Object.assign(previous, { te: range.te, isNeedRequest: true })
     return previous
   })
 }
@@ -24,10 +24,11 @@ export function addFirstRow(range: ProfileRangeItem, previousRange: ProfileRange
   const lowestPrice = price[0]
   if (lowestPrice === undefined || !(priceOffset > 0)) return
 
-  const rowDistance = DecimalDiv(c - lowestPrice, priceOffset)
-  // Above `lowestPrice`, a price on the edge between two rows belongs to the lower one. Below it, such a price belongs
-  // to the upper one.
-  const rowOffset = rowDistance > 0 ? Math.ceil(rowDistance) - 1 : Math.floor(rowDistance)
+  // Distance from `lowestPrice` to the price of the tick, in rows.
+  const distance = DecimalDiv(c - lowestPrice, priceOffset)
+  // A price on the edge between two rows belongs to the row that is closer to `lowestPrice`: row 1 for a distance of 2,
+  // and row -2 for a distance of -2.
+  const rowOffset = distance > 0 ? Math.ceil(distance) - 1 : Math.floor(distance)
   const rowPrice = DecimalAdd(lowestPrice, DecimalMul(rowOffset, priceOffset))
   Object.assign(range, {
     price: [rowPrice],
