@@ -71,17 +71,14 @@ export function drawTotals(
   // Every table has a line that is at least as long as this one.
   const minTableWidth = textWidth(ctx, 'Delta 0')
   if (!options.showBoard || metrics.right - metrics.left < minTableWidth) return
+  const mayHaveFullTable = !isTwoColumns && cellNumbers.areVisible
+  const sumsHeight = isTwoColumns ? cellNumbers.fontSize : 0
   for (const placedBar of bars) {
     const lines = createTableLines(placedBar.bar, options, cellNumbers.digits)
-    if (isTwoColumns) {
-      drawTable(ctx, createSmallTable(placedBar, metrics, cellNumbers.fontSize, lines), options)
-      continue
-    }
-    // `drawTable` paints nothing and returns false if the texts of the full table don't fit. The small one then replaces
-    // it. Its `sumsHeight` is 0, because a single column has no sums below it.
-    const hasFullTable =
-      cellNumbers.areVisible && drawTable(ctx, createFullTable(placedBar, metrics, cellNumbers, lines), options)
-    if (!hasFullTable) drawTable(ctx, createSmallTable(placedBar, metrics, 0, lines), options)
+    const fullTable = mayHaveFullTable && createFullTable(placedBar, metrics, cellNumbers, lines)
+    const hasFullTable = fullTable && hasFittingTexts(ctx, fullTable)
+    const table = hasFullTable ? fullTable : createSmallTable(placedBar, metrics, sumsHeight, lines)
+    if (hasFittingTexts(ctx, table)) drawTable(ctx, table, options)
   }
 }
 
@@ -144,8 +141,7 @@ function createSmallTable(
     height: 2 * smallFontSize + 8 * gap,
     fontSize: smallFontSize,
     lines: lines.slice(0, 2),
-    // 4 px is half of the font size.
-    lineMiddle: (i) => 4 + 3 * gap + i * (smallFontSize + 2 * gap),
+    lineMiddle: (i) => smallFontSize / 2 + 3 * gap + i * (smallFontSize + 2 * gap),
     minFreeWidth: 8 * gap,
   }
 }
@@ -171,16 +167,21 @@ function createFullTable(
   }
 }
 
-/** Paints the table of a bar. Paints nothing and returns false if its texts don't fit. */
-function drawTable(ctx: Context, table: TotalsTable, { boardBg, boardColor }: FootprintOptions): boolean {
-  const { x, y, width, height, fontSize, lines, lineMiddle, minFreeWidth } = table
-  const boldFont = getFont(fontSize, 'bold')
-  setContext(ctx, { font: boldFont })
-  const labelWidth = Math.max(...lines.map(({ label }) => textWidth(ctx, `${label} `, boldFont)))
-  const valueWidth = Math.max(...lines.map(({ value }) => textWidth(ctx, value, boldFont)))
-  const contentWidth = labelWidth + valueWidth
-  if (width <= contentWidth + minFreeWidth) return false
+/** Returns the width of the longest label, and the width of the longest label and value together. */
+function measureTexts(ctx: Context, { fontSize, lines }: TotalsTable) {
+  const font = getFont(fontSize, 'bold')
+  setContext(ctx, { font })
+  const labelWidth = Math.max(...lines.map(({ label }) => textWidth(ctx, `${label} `, font)))
+  const valueWidth = Math.max(...lines.map(({ value }) => textWidth(ctx, value, font)))
+  return { labelWidth, contentWidth: labelWidth + valueWidth }
+}
 
+const hasFittingTexts = (ctx: Context, table: TotalsTable): boolean =>
+  table.width > measureTexts(ctx, table).contentWidth + table.minFreeWidth
+
+function drawTable(ctx: Context, table: TotalsTable, { boardBg, boardColor }: FootprintOptions): void {
+  const { x, y, width, height, fontSize, lines, lineMiddle } = table
+  const { labelWidth, contentWidth } = measureTexts(ctx, table)
   Object.assign(ctx, { shadowBlur: 10, shadowColor: 'rgba(0, 0, 0, 0.1)', fillStyle: boardBg })
   ctx.fillRect(x, y, width, height)
   Object.assign(ctx, { shadowBlur: 0, shadowColor: 'transparent', textAlign: 'left', textBaseline: 'middle' })
@@ -189,8 +190,7 @@ function drawTable(ctx: Context, table: TotalsTable, { boardBg, boardColor }: Fo
   for (const [i, { label, value, color }] of lines.entries()) {
     setContext(ctx, { fillStyle: boardColor, font: getFont(fontSize) })
     fillTextLine(ctx, label, labelX, y + lineMiddle(i))
-    setContext(ctx, { fillStyle: color, font: boldFont })
+    setContext(ctx, { fillStyle: color, font: getFont(fontSize, 'bold') })
     ctx.fillText(value, labelX + labelWidth, y + lineMiddle(i))
   }
-  return true
 }

@@ -27,9 +27,10 @@ export function getFootprintMetrics({ wItemRect }: Pick<_PanelParam, 'wItemRect'
   const candleWidth = (width * 3) / 20
   const gap = width / 40
   const hasTwoColumns = layout === footprintLayout.SELL_AND_BUY
-  // Each of two columns is half as wide as a single one.
-  const columnWidth = (width * (hasTwoColumns ? 9 : 18)) / 20
-  // The right column is half a pixel closer to the candle than the left one.
+  const singleColumnWidth = (width * 18) / 20
+  const columnWidth = hasTwoColumns ? singleColumnWidth / 2 : singleColumnWidth
+  // All positions are relative to the centre of the candle. The right column is half a pixel closer to the candle than
+  // the left one.
   const rightColumnX = candleWidth / 2 + gap - 0.5
   const leftColumnX = -candleWidth / 2 - columnWidth - gap
   return {

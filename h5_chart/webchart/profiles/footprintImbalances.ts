@@ -47,7 +47,8 @@ export interface Imbalance extends PriceRange {
   readonly isZone: boolean
 }
 
-interface CachedImbalances extends ImbalanceRule {
+interface CachedImbalances {
+  readonly rule: ImbalanceRule
   readonly rowsPerCell: number
   /** First the sells, then the buys. */
   readonly imbalances: readonly Imbalance[]
@@ -64,14 +65,13 @@ const cachedImbalances = new WeakMap<readonly number[], CachedImbalances>()
  */
 export function getImbalances(bar: FootprintBar, rule: ImbalanceRule, rowsPerCell = 1, mayCompute = true) {
   if (!bar.volumns?.length) return undefined
-  const { imbalanceMultiple, imbalanceSize } = rule
   const cached = cachedImbalances.get(bar.volumns)
-  const hasSameRule = cached?.imbalanceMultiple === imbalanceMultiple && cached.imbalanceSize === imbalanceSize
-  const isCurrent = hasSameRule && cached.rowsPerCell === rowsPerCell
+  // The settings are another object after the user has changed them.
+  const isCurrent = cached?.rule === rule && cached.rowsPerCell === rowsPerCell
   if (isCurrent || !mayCompute) return cached?.imbalances
 
   const imbalances = computeImbalances(bar, rule, rowsPerCell)
-  cachedImbalances.set(bar.volumns, { imbalanceMultiple, imbalanceSize, rowsPerCell, imbalances })
+  cachedImbalances.set(bar.volumns, { rule, rowsPerCell, imbalances })
   return imbalances
 }
 
@@ -80,13 +80,14 @@ function computeImbalances(bar: FootprintBar, rule: ImbalanceRule, rowsPerCell: 
   const { sellRows, buyRows } = findImbalancedRows(bar, rule.imbalanceMultiple / 100)
   const createImbalances = (rows: readonly number[], isBuy: boolean): Imbalance[] => {
     const zoneRows = getConsecutiveNumbers(rows, rule.imbalanceSize)
-    const zoneCells = new Set(combineRows(zoneRows, rowsPerCell))
-    return combineRows(rows, rowsPerCell).map((row) => ({
-      row,
-      low: priceRange[row],
-      high: priceRange[Math.min(row + rowsPerCell, priceRange.length - 1)],
+    const lowestZoneRows = new Set(lowestRowsOfCells(zoneRows, rowsPerCell))
+    return lowestRowsOfCells(rows, rowsPerCell).map((lowestRow) => ({
+      row: lowestRow,
+      low: priceRange[lowestRow],
+      // The uppermost cell may have fewer rows than the others.
+      high: priceRange[Math.min(lowestRow + rowsPerCell, priceRange.length - 1)],
       isBuy,
-      isZone: zoneCells.has(row),
+      isZone: lowestZoneRows.has(lowestRow),
     }))
   }
   return [...createImbalances(sellRows, false), ...createImbalances(buyRows, true)]
@@ -105,7 +106,7 @@ function findImbalancedRows({ buyVols = [], sellVols = [], volumns = [] }: Footp
 }
 
 /** Returns the lowest row of each cell that contains some of the given rows. */
-function combineRows(rows: readonly number[], rowsPerCell: number): readonly number[] {
+function lowestRowsOfCells(rows: readonly number[], rowsPerCell: number): readonly number[] {
   if (rowsPerCell === 1) return rows
   return [...new Set(rows.map((row) => row - (row % rowsPerCell)))]
 }
@@ -123,18 +124,20 @@ export function findZoneEnd(zone: PriceRange, bars: readonly KLinePoint[], start
 
 /** The prices at which bars have traded. */
 class TradedPrices {
-  /** Without overlaps. */
-  private ranges: PriceRange[] = []
   /**
-   * The range that was extended last. It is checked first, because it contains most of the following bars, and
+   * Without overlaps. The range that was extended last comes first, because it contains most of the following bars, and
    * thousands of bars are checked in every frame.
    */
-  private lastExtended: PriceRange = { low: Number.POSITIVE_INFINITY, high: Number.NEGATIVE_INFINITY }
+  private ranges: PriceRange[] = []
 
   /** Returns whether the bars have traded at all prices from `low` to `high`, and beyond both. */
-  include(low: number, high = low): boolean {
-    if (this.lastExtended.low < low && this.lastExtended.high > high) return true
-    return this.ranges.some((range) => range.low < low && range.high > high)
+  includeRange(low: number, high: number): boolean {
+    for (const range of this.ranges) if (range.low < low && range.high > high) return true
+    return false
+  }
+
+  include(price: number): boolean {
+    return this.includeRange(price, price)
   }
 
   add({ l, h }: KLinePoint): void {
@@ -147,8 +150,7 @@ class TradedPrices {
         extended.high = Math.max(extended.high, range.high)
       } else otherRanges.push(range)
     }
-    this.ranges = [...otherRanges, extended]
-    this.lastExtended = extended
+    this.ranges = [extended, ...otherRanges]
   }
 }
 
@@ -175,8 +177,8 @@ export function findZonesReachingView(
   for (let barIndex = oldestVisibleIndex + 1; barIndex < footprints.length; barIndex++) {
     const bar = bars[barIndex]
     // A zone ends when a newer bar trades through one of its edges. If newer bars have traded at all prices of this
-    // bar, none of its zones is left.
-    if (tradedPrices.include(bar.l, bar.h)) continue
+    // bar, none of its zones is left, and it adds no prices to `tradedPrices`.
+    if (tradedPrices.includeRange(bar.l, bar.h)) continue
 
     const isVisible = bar.h >= visiblePrices.low && bar.l <= visiblePrices.high
     const imbalances = isVisible ? findImbalances(footprints[barIndex]) : undefined
@@ -185,7 +187,7 @@ export function findZonesReachingView(
       if (zone.isZone && !hasEnded) reachingZones.push({ barIndex, zone })
     }
     tradedPrices.add(bar)
-    if (tradedPrices.include(visiblePrices.low, visiblePrices.high)) break
+    if (tradedPrices.includeRange(visiblePrices.low, visiblePrices.high)) break
   }
   return reachingZones
 }

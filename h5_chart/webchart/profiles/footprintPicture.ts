@@ -9,6 +9,7 @@ import type { HitRect } from '../paint/hit'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { engine } from '../state/engine'
 import type { _PanelParam, KLinePoint, VisibleBar } from '../state/records'
+import type { ValueArea } from '../state/volumeProfiles'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { type FootprintOptions, footprintLayout } from '../vocabulary/footprintOptions'
 import { drawTotals, type PlacedBar } from './footprintBoards'
@@ -135,37 +136,45 @@ class FootprintPicture {
 
   addBar(index: number, bar: FootprintBar): void {
     const { priceRange: rowEdges = [] } = bar
-    const rowsPerCell = this.countRowsPerCell(rowEdges)
-    const cells = this.withTimeLimit((mayCompute) => {
-      const barCells = getFootprintCells(bar, this.options, rowsPerCell, mayCompute)
-      // Paints the strip here, so that its time counts, too. It is cached for `addStrips`.
-      if (this.isDense && barCells?.valueArea) footprintStrip(barCells)
-      return barCells
-    })
+    const cells = this.prepareCells(bar, this.countRowsPerCell(rowEdges))
     if (!cells?.valueArea) return
 
-    const { midSize: pocRow, beforeSize, afterSize } = cells.valueArea
     const centreX = this.scale.x(index)
     if (this.isDense) this.addStrips(centreX, rowEdges, cells)
-    else this.addCells(centreX, rowEdges, cells, pocRow)
-    if (this.options.isVolumnPoint) {
-      // `beforeSize` and `afterSize` are the first rows outside the value area, below and above it. `rowEdges` has the
-      // lower edge of each row.
-      const x = centreX + this.metrics.columnLefts[0]
-      this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(rowEdges[beforeSize + 1]) })
-      this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(rowEdges[afterSize]) })
-    }
+    else this.addCells(centreX, rowEdges, cells, cells.valueArea.midSize)
+    if (this.options.isVolumnPoint) this.addValueAreaEdges(centreX, rowEdges, cells.valueArea)
     this.placedBars.push({ bar, centreX, bottomY: this.scale.y(rowEdges[0]) })
+  }
+
+  /** Returns the cells of a bar, or undefined if this frame has no time left to compute them. */
+  private prepareCells(bar: FootprintBar, rowsPerCell: number): FootprintCells | undefined {
+    return this.withTimeLimit((mayCompute) => {
+      const cells = getFootprintCells(bar, this.options, rowsPerCell, mayCompute)
+      // Also paints the strip, so that its time counts. It is cached until `addStrips` needs it.
+      if (this.isDense && cells?.valueArea) footprintStrip(cells)
+      return cells
+    })
+  }
+
+  private addValueAreaEdges(centreX: number, rowEdges: readonly number[], { beforeSize, afterSize }: ValueArea): void {
+    // `beforeSize` and `afterSize` are the rows just below and above the value area. Edge i is the lower edge of row i.
+    const lowPrice = rowEdges[beforeSize + 1]
+    const highPrice = rowEdges[afterSize]
+    const x = centreX + this.metrics.columnLefts[0]
+    this.valueAreaEdges.push(
+      { name: 'VAL', x, y: this.scale.y(lowPrice) },
+      { name: 'VAH', x, y: this.scale.y(highPrice) },
+    )
   }
 
   private addCells(centreX: number, rowEdges: readonly number[], { columns }: FootprintCells, pocRow: number): void {
     const { options, metrics } = this
     const width = metrics.columnWidth
     const rowHeight = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
-    // The last entry of `rowEdges` is the upper edge of the highest row. So this row has the index `length` - 2, and
-    // `rowIndexAt` needs no row height.
-    const lowestVisibleRow = Math.max(rowIndexAt(rowEdges, 0, this.visiblePrices.low), 0)
-    const highestVisibleRow = Math.min(rowIndexAt(rowEdges, 0, this.visiblePrices.high), rowEdges.length - 2)
+    // There is one more edge than there are rows.
+    const highestRow = rowEdges.length - 2
+    const lowestVisibleRow = Math.max(rowAt(this.visiblePrices.low, rowEdges), 0)
+    const highestVisibleRow = Math.min(rowAt(this.visiblePrices.high, rowEdges), highestRow)
     for (const [i, { values, colors }] of columns.entries()) {
       const x = centreX + metrics.columnLefts[i]
       for (let row = lowestVisibleRow; row <= highestVisibleRow; row++) {
@@ -179,6 +188,7 @@ class FootprintPicture {
 
   private addStrips(centreX: number, rowEdges: readonly number[], cells: FootprintCells): void {
     const image = footprintStrip(cells)
+    // Not a whole number if the uppermost cell has fewer rows than the others.
     const cellCount = (rowEdges.length - 1) / cells.rowsPerCell
     const width = this.metrics.columnWidth
     const y = this.scale.y(rowEdges[rowEdges.length - 1])
@@ -188,15 +198,13 @@ class FootprintPicture {
     }
   }
 
-  /**
-   * Returns the text for the number in a cell, and reduces the common font size until the text fits. If it doesn't fit
-   * at the minimum size, all cells stay without numbers.
-   */
+  /** Returns the text for the number in a cell, and reduces the font size of all numbers until the text fits. */
   private formatAndFitNumber(value: number, height: number): string {
     if (this.fontSize < minNumberSize) return ''
     const sign = value < 0 ? '-' : ''
     const text = sign + transFormNum(Math.abs(value), true, { digits: this.digits })
     const limits = { paddingSize: numberPadding, minFontSize: minNumberSize, maxFontSize: this.fontSize }
+    // Less than `minNumberSize` if the text doesn't fit. `paint` then leaves out all numbers.
     this.fontSize = getFontSize(this.metrics.columnWidth, height, limits, text)
     return text
   }
@@ -246,6 +254,7 @@ class FootprintPicture {
     this.addZones(zones, bars, newestIndex, oldestIndex)
   }
 
+  /** Returns the imbalances of a bar, or undefined if this frame has no time left to compute them. */
   private findImbalances(bar: FootprintBar): readonly Imbalance[] | undefined {
     const rowsPerCell = this.countRowsPerCell(bar.priceRange ?? [])
     return this.withTimeLimit((mayCompute) => getImbalances(bar, this.options, rowsPerCell, mayCompute))
@@ -271,9 +280,10 @@ class FootprintPicture {
     const sellColor = `${hex2rgb(options.sellImbalanceColor)?.color}7e`
     const buyColor = `${hex2rgb(options.buyImbalanceColor)?.color}7e`
     for (const { barIndex, zone } of zones) {
-      // Begins with the bar after that of the zone. For zones from the left of the view, begins with the oldest visible
-      // bar, because no bar before it has ended them.
-      const endIndex = findZoneEnd(zone, bars, Math.min(barIndex - 1, oldestIndex), newestIndex)
+      // Indexes count back from the newest bar. No bar to the left of the view has ended the zone.
+      const nextBarIndex = barIndex - 1
+      const firstPossibleEnd = Math.min(nextBarIndex, oldestIndex)
+      const endIndex = findZoneEnd(zone, bars, firstPossibleEnd, newestIndex)
       const left = Math.max(scale.x(barIndex) + metrics.right + markDistance, 0)
       const right = endIndex < 0 ? this.plotRight : scale.x(endIndex) + metrics.left - markDistance
       if (right > left) this.addImbalanceBox(zone.isBuy ? buyColor : sellColor, left, right - left, zone)
@@ -307,9 +317,10 @@ class FootprintPicture {
     // Without smoothing, cells keep sharp edges when the image is stretched.
     ctx.imageSmoothingEnabled = false
     for (const { image, column, cellCount, x, y, width, height } of this.strips) {
-      // The lowest cell is at the bottom of the image. If the uppermost cell has fewer rows than the others, only a
-      // part of its pixel is used.
-      ctx.drawImage(image, column, image.height - cellCount, 1, cellCount, x, y, width, height)
+      // The lowest cell is at the bottom of the image. `cellCount` may be a fraction: then only a part of the uppermost
+      // pixel is painted.
+      const imageTop = image.height - cellCount
+      ctx.drawImage(image, column, imageTop, 1, cellCount, x, y, width, height)
     }
     ctx.imageSmoothingEnabled = true
   }
@@ -347,6 +358,12 @@ class FootprintPicture {
   }
 }
 
+/**
+ * Returns the row that contains a price, -1 below all rows, and at least the number of rows above them. The last edge
+ * counts as a row without height.
+ */
+const rowAt = (price: number, rowEdges: readonly number[]): number => rowIndexAt(rowEdges, 0, price)
+
 /** Paints the footprints of all visible bars whose volumes are loaded. */
 export function drawFootprints(
   ctx: Context,
@@ -373,7 +390,8 @@ function isDense(panel: _PanelParam, loadedBars: readonly VisibleBar[], footprin
   const { y: priceToY } = panelScale(panel)
   let visibleRowCount = 0
   for (const { x: index } of loadedBars) {
-    const { priceRange = [], volumns = [] } = footprints[index]
+    const { priceRange, volumns } = footprints[index]
+    if (!priceRange || !volumns) continue
     const rowHeight = priceToY(priceRange[0]) - priceToY(priceRange[1])
     if (rowHeight < 1) return true
     visibleRowCount += Math.min(volumns.length, panel.height / rowHeight)

@@ -13,6 +13,18 @@ export function footprintStrip(cells: FootprintCells): HTMLCanvasElement {
   return strip
 }
 
+/** Paints a pixel for each cell, with the lowest cell at the bottom. Neighbours of the same colour become one rectangle. */
+function paintColumn(ctx: CanvasRenderingContext2D, x: number, colors: readonly string[]): void {
+  let start = 0
+  while (start < colors.length) {
+    let end = start + 1
+    while (end < colors.length && colors[end] === colors[start]) end++
+    ctx.fillStyle = colors[start]
+    ctx.fillRect(x, colors.length - end, 1, end - start)
+    start = end
+  }
+}
+
 function paintStrip({ columns, valueArea, rowsPerCell, options }: FootprintCells): HTMLCanvasElement {
   const strip = document.createElement('canvas')
   strip.width = columns.length
@@ -20,20 +32,11 @@ function paintStrip({ columns, valueArea, rowsPerCell, options }: FootprintCells
   const ctx = strip.getContext('2d')
   if (!ctx) return strip
 
-  for (const [x, { colors }] of columns.entries()) {
-    // Paints neighbouring cells of the same colour as one rectangle.
-    // The last step, beyond the end of the list, paints the uppermost cells.
-    let from = 0
-    for (let to = 1; to <= colors.length; to++) {
-      if (colors[to] === colors[from]) continue
-      ctx.fillStyle = colors[from]
-      ctx.fillRect(x, colors.length - to, 1, to - from)
-      from = to
-    }
-  }
-
-  if (options.showPOC && valueArea && valueArea.midSize >= 0) {
-    const pocCell = Math.floor(valueArea.midSize / rowsPerCell)
+  for (const [x, { colors }] of columns.entries()) paintColumn(ctx, x, colors)
+  // The point of control is the row with the largest volume.
+  const pocRow = valueArea?.midSize ?? -1
+  if (options.showPOC && pocRow >= 0) {
+    const pocCell = Math.floor(pocRow / rowsPerCell)
     const y = strip.height - 1 - pocCell
     // The colour may be translucent, so the previous colour of the cells is removed.
     ctx.clearRect(0, y, strip.width, 1)
