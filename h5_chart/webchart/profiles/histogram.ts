@@ -175,6 +175,7 @@ export class ProfileShapes {
     // Leaves a gap of 1 px between the bars of the histogram, unless the rows are too small for it.
     const height = Math.max(rowHeight - 1, 1)
     const { firstRow, endRow, rowsPerBar } = this.visibleRows(profile)
+    // If rows are less than 1 px high, each bar stands for several rows, and is as long as that of the largest one.
     for (let lowestRow = firstRow; lowestRow < endRow; lowestRow += rowsPerBar) {
       const largestRow = findLargestRow(rows, lowestRow, rowsPerBar)
       if (!rows.volume[largestRow]) continue
@@ -192,18 +193,18 @@ export class ProfileShapes {
    * one bar of the histogram.
    */
   private visibleRows({ rows: { price }, rowHeight }: Histogram) {
-    // Rows are counted upwards, from the one with the lowest price. y grows downwards.
+    // The lower and the upper edge of the lowest row. y grows downwards.
     const bottomY = getYaxisValue(price[0], this.panel)
+    const topY = bottomY - rowHeight
     // The distance between the lower edges of neighbouring rows.
     const rowDistance = price.length > 1 ? bottomY - getYaxisValue(price[1], this.panel) : rowHeight
     const rowsPerBar = Math.max(Math.floor(1 / rowDistance), 1)
-    // Row i reaches from `bottomY` - i * `rowDistance` up to `rowHeight` above it.
-    const lowestRow = Math.max(Math.floor((bottomY - rowHeight - this.panel.height) / rowDistance), 0)
+    const rowsBelowPanel = Math.max(Math.floor((topY - this.panel.height) / rowDistance), 0)
+    const rowsBelowPanelTop = Math.ceil(bottomY / rowDistance)
     // The first row is a multiple of `rowsPerBar`, so that each bar of the histogram combines the same rows
     // after the chart was scrolled.
-    const firstRow = lowestRow - (lowestRow % rowsPerBar)
-    const endRow = Math.min(Math.ceil(bottomY / rowDistance), price.length)
-    return { firstRow, endRow, rowsPerBar }
+    const firstRow = rowsBelowPanel - (rowsBelowPanel % rowsPerBar)
+    return { firstRow, endRow: Math.min(rowsBelowPanelTop, price.length), rowsPerBar }
   }
 
   private addValueLine(profile: Histogram, { row, heightFraction, isExtended, pen }: ValueLine): void {
@@ -223,10 +224,15 @@ export class ProfileShapes {
     this.hits.push(horizontalLine(y, left, right))
   }
 
+  /** Whether a label that begins at `x` is painted. A long label disappears before all of it has left the plot area. */
+  private isLabelShown(x: number): boolean {
+    return this.overlapsPlot(x, x + maxLabelOverhang)
+  }
+
   private addLabels(profile: Histogram, style: ProfileStyle): void {
     const { rowHeight, left, right, growsFrom, labelSizes } = profile
-    // In this case, all labels begin at `left`. If they are invisible, their texts needn't be measured.
-    if (growsFrom === 'left' && !this.overlapsPlot(left, left + maxLabelOverhang)) return
+    // All labels begin at `left` then, so their texts needn't be measured.
+    if (growsFrom === 'left' && !this.isLabelShown(left)) return
 
     const color = this.labelColor(style)
     const rowTexts = fitRowTexts(profile, style)
@@ -238,7 +244,7 @@ export class ProfileShapes {
       const textStyle = { fontSize, paddingSize: style.paddingSize }
       const { clientWidth, clientHeight } = labelSize(text, textStyle)
       const x = growsFrom === 'left' ? left : right - clientWidth - labelGap
-      if (!this.overlapsPlot(x, x + maxLabelOverhang)) continue
+      if (!this.isLabelShown(x)) continue
 
       // The top of the label, so that its centre is that of the row.
       const y = getYaxisValue(lowerPrice, this.panel) - (rowHeight + clientHeight) / 2

@@ -81,21 +81,22 @@ const pointsToPrice = (points: number, precision: number): number =>
 export function errorKeyOf(settings: MarketSettings, panel: Chart, bars: readonly KLinePoint[]): string | undefined {
   if (isBarLongerThanRange(settings, panel)) return 'chart.profileCalcFailed'
 
-  // While the price axis has no bottom price, the row count is NaN, which never exceeds the limit.
-  const { idx0_value: topPrice, idxBottom_value: bottomPrice = Number.NaN, precision } = panel.y_axis
+  const { idx0_value: topPrice, idxBottom_value: bottomPrice, precision } = panel.y_axis
   const rowHeight = pointsToPrice(rowHeightInPoints(settings, panel, bars), precision)
-  const rowCount = (topPrice - bottomPrice) / rowHeight
+  // The price axis has no bottom price until it has been scaled.
+  const rowCount = bottomPrice === undefined ? 0 : (topPrice - bottomPrice) / rowHeight
   const rangeMs = unitMs[settings.period] * Number(settings.periodLength)
   const columnCount = rangeMs / (settings.TPOWidth * MINUTE)
   return rowCount >= countLimit || columnCount >= countLimit ? 'chart.TPOCalcFailed' : undefined
 }
 
-function isBarLongerThanRange({ period: rangeUnit, periodLength }: MarketSettings, { period }: Chart): boolean {
-  const [barUnit = '', barLength = 1] = parseTimeString(period, true)
-  // The ranks of days, weeks and months are also their codes in the settings.
+function isBarLongerThanRange(settings: MarketSettings, chart: Chart): boolean {
+  const [barUnit = '', barLength = 1] = parseTimeString(chart.period, true)
   const barUnitRank = periodMap[barUnit] ?? -1
-  if (barUnitRank === rangeUnit) return barLength > Number(periodLength)
-  return barUnitRank > rangeUnit
+  // The settings have the rank of a unit as its code.
+  const rangeUnitRank = settings.period
+  if (barUnitRank === rangeUnitRank) return barLength > Number(settings.periodLength)
+  return barUnitRank > rangeUnitRank
 }
 
 /**
@@ -107,15 +108,16 @@ function rangesCovering(bars: readonly KLinePoint[], panel: _PanelParam, periodC
   // A trading day may begin up to `zoneDiff` hours before midnight.
   const earlyStartMs = Math.max(panel.trading_session.zoneDiff ?? 0, 0) * HOUR
   const startOfYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
-  const days = getLongXstandTradingTime5FutureWithVelmarsh(startOfYear, newestEnd + earlyStartMs, panel, periodCode)
+  // The next range may also have begun, on the evening before its midnight.
+  const searchEnd = newestEnd + earlyStartMs
+  const days = getLongXstandTradingTime5FutureWithVelmarsh(startOfYear, searchEnd, panel, periodCode)
   const ranges: TpoRangeData[] = []
-  // The first range begins at midnight. Another one begins earlier if the previous range has ended by then.
-  let previousEnd = Number.POSITIVE_INFINITY
   for (const [midnight, te] of days) {
-    const earlyStart = midnight - earlyStartMs
-    const t = previousEnd <= earlyStart ? earlyStart : midnight
+    const evening = midnight - earlyStartMs
+    const previousRange = ranges.at(-1)
+    const isEveningFree = previousRange !== undefined && previousRange.te <= evening
+    const t = isEveningFree ? evening : midnight
     if (t < newestEnd) ranges.push({ t, te })
-    previousEnd = te
   }
   return ranges
 }

@@ -5,7 +5,7 @@
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { calcPocHandle, isInValueArea } from '../objects/valueArea'
+import { calcPocHandle } from '../objects/valueArea'
 import { colorFrom16toRgba, getFillColorByLineColor, getFontColorByBgColor } from '../paint/colours'
 import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
@@ -134,18 +134,20 @@ function getCellTable(tpoRows: TpoRows, areaPercent: number): CellTable {
 
   const { tpoMatrix, priceRange } = tpoRows
   const totals = tpoMatrix.map(sum)
-  // Only undefined for an empty matrix, which has no rows to paint.
-  const area = calcPocHandle({ volume: totals }, areaPercent) as ValueArea
+  // `addRange` leaves out an empty matrix, for which there is no value area.
+  const { midSize: pocRow, beforeSize, afterSize } = calcPocHandle({ volume: totals }, areaPercent) as ValueArea
+  // `beforeSize` and `afterSize` are the rows just below and above the value area.
+  const lowestAreaRow = beforeSize + 1
+  const highestAreaRow = afterSize - 1
   const rows = tpoMatrix.map((cells, row) => ({
     cells,
     cellCount: cells.filter((cell) => cell).length,
     lowerPrice: priceRange[row],
     upperPrice: priceRange[row + 1],
-    isPoc: row === area.midSize,
-    isInValueArea: isInValueArea(row, area),
-    // `beforeSize` and `afterSize` are the indexes of the rows just below and above the value area.
-    isAreaBottom: row === area.beforeSize + 1,
-    isAreaTop: row === area.afterSize - 1,
+    isPoc: row === pocRow,
+    isInValueArea: row >= lowestAreaRow && row <= highestAreaRow,
+    isAreaBottom: row === lowestAreaRow,
+    isAreaTop: row === highestAreaRow,
   }))
   const table = { rows, maxTotal: Math.max(...totals), areaPercent }
   cachedTables.set(tpoRows, table)
@@ -225,6 +227,7 @@ class MarketPicture {
     const [lowestRow] = rows
     const rowHeight = getYaxisValue(lowestRow.lowerPrice, panel) - getYaxisValue(lowestRow.upperPrice, panel)
     if (style.expand) {
+      // Every row has one entry for each time block.
       const cellWidth = (right - left) / lowestRow.cells.length
       return { ...position, cellsRight: right, cellWidth, rowHeight }
     }
@@ -239,9 +242,6 @@ class MarketPicture {
 
   private addCells({ left, cellWidth, rowHeight }: RangeLayout, row: CellRow): void {
     const { style } = this
-    const isPocColored = row.isPoc && style.showPOC
-    const blockColors = row.isInValueArea ? this.palette : this.dimmedPalette
-    const letterColorOnBlock = isPocColored ? this.pocLetterColor : '#fff'
     const hasLetters = style.showText && cellWidth > minLetteredSize && rowHeight > minLetteredSize
     const y = getYaxisValue(row.upperPrice, this.panel)
     const width = Math.max(cellWidth - 1, 1)
@@ -252,20 +252,29 @@ class MarketPicture {
 
       const x = left + (style.expand ? column : packedColumn) * cellWidth
       packedColumn++
-      const blockColor = blockColors[column % blockColors.length] ?? this.contrastColor
-      const cellColor = isPocColored ? this.pocColor : blockColor
+      const cellColor = this.cellColor(row, column)
       if (style.showBlock) this.cellShapes.addHitBox(cellColor, { x, y, width, height })
       if (!hasLetters) continue
       this.letters.push({
         text: wordMap[column % wordMap.length],
-        x: x + (cellWidth - 1) / 2,
-        // 2 px below the centre of the cell.
+        x: x + width / 2,
+        // 2 px below the centre of the cell, which is `rowHeight` - 1 px high.
         y: y + (rowHeight + 3) / 2,
-        // Without a block, the letter itself has the colour of the cell.
-        color: style.showBlock ? letterColorOnBlock : cellColor,
+        color: style.showBlock ? this.letterColorOnBlock(row) : cellColor,
         fontSize: letterFraction * Math.min(cellWidth, rowHeight),
       })
     }
+  }
+
+  /** Returns the colour of a cell: that of the point of control, or that of its time block. */
+  private cellColor({ isPoc, isInValueArea }: CellRow, column: number): string {
+    if (isPoc && this.style.showPOC) return this.pocColor
+    const blockColors = isInValueArea ? this.palette : this.dimmedPalette
+    return blockColors[column % blockColors.length] ?? this.contrastColor
+  }
+
+  private letterColorOnBlock({ isPoc }: CellRow): string {
+    return isPoc && this.style.showPOC ? this.pocLetterColor : '#fff'
   }
 
   /** Marks the point of control and the edges of the value area, if they are in this row. */
@@ -295,10 +304,11 @@ class MarketPicture {
     // Only extends the row if its price was still traded in the last time block.
     const hasNewestCell = Boolean(cells[cells.length - 1])
     if (!style.extendPOC || !style.showBlock || !hasNewestCell) return
+    // An expanded row has a column for each time block. Otherwise, its cells are packed to the left.
     const columnCount = style.expand ? cells.length : cellCount
     const rowRight = left + columnCount * cellWidth
     const width = this.extendedEndX(layout, upperPrice) - rowRight
-    if (!(width > 0)) return
+    if (width <= 0) return
     const color = colorFrom16toRgba(this.pocColor, extensionOpacity)
     this.frontShapes.addBox(color, { x: rowRight, y, width, height: Math.max(rowHeight - 1, 1) })
   }
@@ -349,9 +359,9 @@ class MarketPicture {
     // The range may begin before the oldest loaded bar.
     const oldestIndex = Math.min(layout.oldestIndex, bars.length - 1)
     if (style.IBR > 0) {
-      // Bars are newest first, so the last of the first bars has the lowest index.
-      const lastBalanceIndex = Math.max(oldestIndex - style.IBR + 1, newestIndex)
-      const { high, low } = findHighAndLow(bars, lastBalanceIndex, oldestIndex)
+      // The range begins with `IBR` bars, from `oldestIndex` down to this index.
+      const balanceEndIndex = Math.max(oldestIndex - style.IBR + 1, newestIndex)
+      const { high, low } = findHighAndLow(bars, balanceEndIndex, oldestIndex)
       const x = layout.left - initialBalanceWidth / 2
       const box = boxBetweenPrices(this.panel, x, initialBalanceWidth, high, low)
       this.frontShapes.addHitBox(initialBalanceColor, box)
@@ -370,14 +380,15 @@ class MarketPicture {
     const { right } = layout
     const left = layout.left + cellsFraction * (right - layout.left)
     const baseWidth = right - left
+    const longestBarWidth = baseWidth * vp.width * 0.01
     const [lowestPrice, nextPrice] = rows.price
     const profile: Histogram = {
       rows,
       area: calcPocHandle(rows, volumnPoint),
       rowHeight: getYaxisValue(lowestPrice, this.panel) - getYaxisValue(nextPrice, this.panel),
       left,
-      // If the bars grow from the right, the longest one begins at `left`.
-      right: vpDirection === 'right' ? left + baseWidth * vp.width * 0.01 : right,
+      // Bars that grow from the right end as close to the cells as those that grow from the left.
+      right: vpDirection === 'right' ? left + longestBarWidth : right,
       growsFrom: vpDirection,
       baseWidth,
       lineRange: { left, right },

@@ -36,11 +36,12 @@ const hasLoadedBars = ({ t, te }: TpoRangeData, bars: readonly KLinePoint[]): bo
   te >= bars[bars.length - 1].t && t <= bars[0].t
 
 /**
- * Returns the time up to which a range is requested. In a replay, this is at most the end of the newest bar, because
- * what was traded later is still unknown.
+ * Returns the start and the end of each range to request. In a replay, no range ends after the newest bar, because what
+ * was traded later is still unknown.
  */
-function requestableEnd(te: number, panel: _PanelParam): number {
-  return panel.isReplay ? Math.min(te, panelPointsMap[panel.name][0].te) : te
+function timePairsOf(ranges: readonly TpoRangeData[], panel: _PanelParam): [number, number][] {
+  const maxEnd = panel.isReplay ? panelPointsMap[panel.name][0].te : Number.POSITIVE_INFINITY
+  return ranges.map(({ t, te }) => [t, Math.min(te, maxEnd)])
 }
 
 /**
@@ -53,16 +54,15 @@ async function sendQueuedRequests(obj: DrawObj, panel: _PanelParam, requestInfo:
   requestInfo.requesting = true
   for (;;) {
     const profile = marketProfileOf(obj)
-    // `requesting` stays set, because nothing uses this `requestInfo` any more.
-    if (profile?.requestInfo !== requestInfo) return
     const chunk = requestInfo.chunks.shift()
-    if (!chunk) break
+    const isDeletedOrChanged = profile?.requestInfo !== requestInfo
+    if (isDeletedOrChanged || !chunk) break
 
     // Allows another request for the newest range, because a replay may add bars while this one is pending.
     if (panel.isReplay) profile.tRdata[0].isRequested = false
-    const timeRange = chunk.map(({ t, te }): [number, number] => [t, requestableEnd(te, panel)])
+    const params = { ...profile.params, timeRange: timePairsOf(chunk, panel) }
     // `true` also requests the volumes by price.
-    const results = await loadRanges(requestInfo, { ...profile.params, timeRange }, panel, true, profile.TPOPricePoint)
+    const results = await loadRanges(requestInfo, params, panel, true, profile.TPOPricePoint)
     // `loadRanges` has added controllers that can abort its requests. These are finished now.
     requestInfo.tokens.length = 0
     const hasData = storeResults(chunk, results)
