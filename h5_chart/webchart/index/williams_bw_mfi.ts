@@ -11,19 +11,6 @@ import { indicator } from './shared/indicator'
 /** Returns whether a value is rising. An equal value keeps the previous direction. */
 const isRising = (wasRising: boolean, value: number, prev: number) => (value === prev ? wasRising : value > prev)
 
-/**
- * Returns for each bar, newest first, whether its value is rising. An equal value keeps the direction of the previous
- * bar. The oldest value counts as rising.
- */
-function risingBars(values: readonly number[]): boolean[] {
-  const flags = values.map(() => true)
-  for (let k = values.length - 2; k >= 0; k--) {
-    const wasRising = flags[k + 1]
-    flags[k] = isRising(wasRising, values[k], values[k + 1])
-  }
-  return flags
-}
-
 /** Returns 0 if both are rising, 1 if both are falling, 2 if only the index rises, and 3 if only the volume rises. */
 function typeOf(isIndexRising: boolean, isVolumeRising: boolean): number {
   if (isIndexRising === isVolumeRising) return isIndexRising ? 0 : 1
@@ -49,13 +36,17 @@ export const index_williams_bw_mfi = indicator({
       // A bar without volume keeps the value of the previous bar.
       return v ? ((h - l) / v) * factor : previousValue
     }
-    const valueBefore = previous?.array
-    const values = recursiveSeries(bars.length, valueAt, valueBefore)
-    // A live update computes only the newest value. It is compared with the value of the bar before.
-    const comparedValues = valueBefore === undefined ? values : [...values, valueBefore]
-    const isIndexRising = risingBars(comparedValues)
-    const isVolumeRising = risingBars(bars.map(({ v }) => v))
-    return { array: values.map((y, x) => ({ x, y, type: typeOf(isIndexRising[x], isVolumeRising[x]) })) }
+    const values = recursiveSeries(bars.length, valueAt, previous?.array)
+    // A live update computes only the newest value, but also needs the one before it, for the comparison.
+    if (previous) values.push(previous.array)
+
+    // Newest first. The oldest bar keeps type 0, because it has nothing to be compared with.
+    const array = values.map((y, x) => ({ x, y, type: 0 }))
+    const upList = [true, true]
+    for (let k = values.length - 2; k >= 0; k--) {
+      array[k].type = bwMfiGetType(values[k], bars[k].v, values[k + 1], bars[k + 1].v, upList)
+    }
+    return { array }
   },
   barsPerUpdate: () => 2,
   title: () => 'BW MFI',
