@@ -11,21 +11,19 @@ import { indicator } from './shared/indicator'
 /** Returns whether a value is rising. An equal value keeps the previous direction. */
 const isRising = (wasRising: boolean, value: number, prev: number) => (value === prev ? wasRising : value > prev)
 
-/** Returns 0 if both are rising, 1 if both are falling, 2 if only the index rises, and 3 if only the volume rises. */
-function typeOf(isIndexRising: boolean, isVolumeRising: boolean): number {
-  if (isIndexRising === isVolumeRising) return isIndexRising ? 0 : 1
-  return isIndexRising ? 2 : 3
-}
-
 /**
- * Compares a bar's Market Facilitation Index (`y`) and volume (`v`) with those of the previous bar, and returns the type
- * of the bar. Stores in `upList` whether each of them is rising, because an equal value on the next bar keeps that
- * direction.
+ * Compares a bar's Market Facilitation Index (`y`) and volume (`v`) with those of the previous bar. Returns 0 if both are
+ * rising, 1 if both are falling, 2 if only the index rises, and 3 if only the volume rises.
+ *
+ * Stores in `upList` whether each of them is rising, because an equal value on the next bar keeps that direction.
  */
 export function bwMfiGetType(y: number, v: number, lastY: number, lastV: number, upList = [true, true]): number {
-  upList[0] = isRising(upList[0], y, lastY)
-  upList[1] = isRising(upList[1], v, lastV)
-  return typeOf(upList[0], upList[1])
+  const isIndexRising = isRising(upList[0], y, lastY)
+  const isVolumeRising = isRising(upList[1], v, lastV)
+  upList[0] = isIndexRising
+  upList[1] = isVolumeRising
+  if (isIndexRising) return isVolumeRising ? 0 : 2
+  return isVolumeRising ? 3 : 1
 }
 
 export const index_williams_bw_mfi = indicator({

@@ -83,10 +83,8 @@ export function getFootprintCells(bar: FootprintBar, options: FootprintOptions, 
   return cells
 }
 
-function computeValueArea(
-  { buyVols = [], sellVols = [], volumns = [] }: FootprintBar,
-  { type, volumnPoint }: FootprintOptions,
-) {
+function computeValueArea(bar: FootprintBar, { type, volumnPoint }: FootprintOptions): ValueArea | undefined {
+  const { buyVols = [], sellVols = [], volumns = [] } = bar
   const volume = type === footprintLayout.DELTA ? buyVols.map((buys, row) => buys - sellVols[row]) : volumns
   return calcPocHandle({ volume }, volumnPoint)
 }

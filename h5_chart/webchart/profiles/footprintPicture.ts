@@ -161,10 +161,8 @@ class FootprintPicture {
     const lowPrice = rowEdges[beforeSize + 1]
     const highPrice = rowEdges[afterSize]
     const x = centreX + this.metrics.columnLefts[0]
-    this.valueAreaEdges.push(
-      { name: 'VAL', x, y: this.scale.y(lowPrice) },
-      { name: 'VAH', x, y: this.scale.y(highPrice) },
-    )
+    this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(lowPrice) })
+    this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(highPrice) })
   }
 
   private addCells(centreX: number, rowEdges: readonly number[], { columns }: FootprintCells, pocRow: number): void {
@@ -297,13 +295,10 @@ class FootprintPicture {
     if (this.options.type === footprintLayout.SELL_AND_BUY) this.paintValueAreaLines(ctx)
     if (this.panel.wItem > minArrowSlot) this.paintValueAreaArrows(ctx)
 
-    const hasNumbers = this.fontSize >= minNumberSize
-    drawTotals(ctx, this.placedBars, this.options, this.metrics, {
-      fontSize: this.fontSize,
-      areVisible: hasNumbers,
-      digits: this.digits,
-    })
-    if (hasNumbers) this.paintNumbers(ctx)
+    const { fontSize, digits } = this
+    const areVisible = fontSize >= minNumberSize
+    drawTotals(ctx, this.placedBars, this.options, this.metrics, { fontSize, areVisible, digits })
+    if (areVisible) this.paintNumbers(ctx)
   }
 
   private fillBoxes(ctx: Context, groups: ReadonlyMap<string, readonly HitRect[]>): void {
