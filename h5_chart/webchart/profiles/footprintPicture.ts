@@ -141,7 +141,7 @@ class FootprintPicture {
 
     const centreX = this.scale.x(index)
     if (this.isDense) this.addStrips(centreX, rowEdges, cells)
-    else this.addCells(centreX, rowEdges, cells, cells.valueArea.midSize)
+    else this.addCells(centreX, rowEdges, cells)
     if (this.options.isVolumnPoint) this.addValueAreaEdges(centreX, rowEdges, cells.valueArea)
     this.placedBars.push({ bar, centreX, bottomY: this.scale.y(rowEdges[0]) })
   }
@@ -165,8 +165,9 @@ class FootprintPicture {
     this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(highPrice) })
   }
 
-  private addCells(centreX: number, rowEdges: readonly number[], { columns }: FootprintCells, pocRow: number): void {
+  private addCells(centreX: number, rowEdges: readonly number[], { columns, valueArea }: FootprintCells): void {
     const { options, metrics } = this
+    const pocRow = options.showPOC ? valueArea?.midSize : undefined
     const width = metrics.columnWidth
     const rowHeight = this.scale.y(rowEdges[0]) - this.scale.y(rowEdges[1])
     // There is one more edge than there are rows.
@@ -178,7 +179,7 @@ class FootprintPicture {
       for (let row = lowestVisibleRow; row <= highestVisibleRow; row++) {
         const y = this.scale.y(rowEdges[row + 1])
         const text = this.formatAndFitNumber(values[row], rowHeight)
-        const color = options.showPOC && row === pocRow ? options.pocColor : colors[row]
+        const color = row === pocRow ? options.pocColor : colors[row]
         this.addToGroup(this.cells, color, { x, y, width, height: rowHeight - 1, text })
       }
     }

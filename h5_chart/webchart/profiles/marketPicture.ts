@@ -227,7 +227,7 @@ class MarketPicture {
     const [lowestRow] = rows
     const rowHeight = getYaxisValue(lowestRow.lowerPrice, panel) - getYaxisValue(lowestRow.upperPrice, panel)
     if (style.expand) {
-      // Every row has one entry for each time block.
+      // One column for each time block. All rows have the same number of columns.
       const cellWidth = (right - left) / lowestRow.cells.length
       return { ...position, cellsRight: right, cellWidth, rowHeight }
     }
