@@ -5,7 +5,7 @@
 import { indexModules } from '../objects/kinds'
 import type { KLinePoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { periodOr14 } from './shared/averages'
+import { meanUpTo, periodOr14 } from './shared/averages'
 import { indicator } from './shared/indicator'
 import { isZero, line } from './shared/lines'
 
@@ -31,12 +31,10 @@ export function calculateATR(
   for (let i = 1; i < bars.length; i++) ExtTRBuffer[i] = trueRange(oldestFirst[i], oldestFirst[i - 1])
 
   // The oldest bar has no true range. So the first average is at index `count`, and combines the ranges 1 to `count`.
-  let firstSum = 0
-  for (let i = 0; i < bars.length; i++) {
-    if (i <= count) firstSum += ExtTRBuffer[i]
-    if (i < count) ExtATRBuffer[i] = 0
-    else if (i === count) ExtATRBuffer[i] = firstSum / count
-    else ExtATRBuffer[i] = ExtATRBuffer[i - 1] + (ExtTRBuffer[i] - ExtTRBuffer[i - count]) / count
+  for (let i = 0; i < count; i++) ExtATRBuffer[i] = 0
+  ExtATRBuffer[count] = meanUpTo(ExtTRBuffer, count, count)
+  for (let i = count + 1; i < bars.length; i++) {
+    ExtATRBuffer[i] = ExtATRBuffer[i - 1] + (ExtTRBuffer[i] - ExtTRBuffer[i - count]) / count
   }
   return { ExtATRBuffer, ExtTRBuffer }
 }

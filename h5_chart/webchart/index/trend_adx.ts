@@ -22,8 +22,11 @@ export const index_trend_adx = indicator({
     const strengths = pdi.map((up, k) => percent(Math.abs(up - ndi[k]), up + ndi[k]))
     const adx = averageFromZero(strengths, period, previous?.adx)
 
-    // Leaves out the oldest averages, which are too low, because they start from 0.
-    const valueCount = previous ? 1 : Math.max(bars.length - period, 0)
+    // A live update has computed only the newest values.
+    if (previous) return { adx, pdi, ndi }
+
+    // Leaves out the oldest averages, at the end of the lists. They are too low, because they start from 0.
+    const valueCount = Math.max(bars.length - period, 0)
     return { adx: adx.slice(0, valueCount), pdi: pdi.slice(0, valueCount), ndi: ndi.slice(0, valueCount) }
   },
   barsPerUpdate: () => 2,

@@ -2,7 +2,7 @@
 import { indexModules } from '../objects/kinds'
 import { indexDataMap } from '../state/engine'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { nextSmoothed, recursiveSeries } from './shared/averages'
+import { meanUpTo, nextSmoothed, recursiveSeries } from './shared/averages'
 import { directionalMoves, effectivePeriod, percent } from './shared/directionalMoves'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
@@ -13,10 +13,22 @@ import { drawHorizontalsLine } from './shared/painters'
  * average. With `previousAverage`, it continues from there instead, and returns only the newest average.
  */
 function smooth(values: readonly number[], period: number, previousAverage?: number): number[] {
-  const count = Math.max(values.length - period + 1, 0)
-  const oldestSum = values.slice(count).reduce((sum, value) => sum + value, 0)
-  const oldestMean = oldestSum / (period - 1)
-  return recursiveSeries(count, (k, average = oldestMean) => nextSmoothed(values[k], average, period), previousAverage)
+  if (previousAverage !== undefined) return [nextSmoothed(values[0], previousAverage, period)]
+
+  const newerCount = Math.max(values.length - period + 1, 0)
+  const oldestMean = meanUpTo(values, values.length - 1, period - 1)
+  return recursiveSeries(newerCount, (k, average) => nextSmoothed(values[k], average ?? oldestMean, period))
+}
+
+/** Computes the ADX line, an average of the strengths of the trend. `previousAdx` works as in `smooth`. */
+function averageStrengths(strengths: readonly number[], period: number, previousAdx?: number): number[] {
+  // There are no oldest values from whose mean the average can start.
+  if (period <= 1) return []
+  if (previousAdx !== undefined) return smooth(strengths, period, previousAdx)
+  // The line begins two bars later than it could: the oldest strength isn't used, and the oldest average isn't shown.
+  const usedStrengths = strengths.slice(0, -1)
+  const averages = smooth(usedStrengths, period)
+  return averages.slice(0, -1)
 }
 
 const baseIndicator = indicator({
@@ -34,12 +46,7 @@ const baseIndicator = indicator({
     const ndi = ExtNDSBuffer.map((down, k) => percent(down, ExtATRBuffer[k]))
 
     const strengths = pdi.map((up, k) => percent(Math.abs(up - ndi[k]), up + ndi[k]))
-    // The oldest strength isn't part of the first average, and the oldest average isn't shown.
-    const averages = previous
-      ? smooth(strengths, period, previous.adx)
-      : smooth(strengths.slice(0, -1), period).slice(0, -1)
-    // With a period of 1, there are no oldest values from whose mean an average can start.
-    const adx = period > 1 ? averages : []
+    const adx = averageStrengths(strengths, period, previous?.adx)
     return { adx, pdi, ndi, ExtATRBuffer, ExtPDSBuffer, ExtNDSBuffer }
   },
   barsPerUpdate: () => 2,

@@ -28,14 +28,17 @@ export interface AverageSettings extends PriceSettings {
 
 export const AverageMethod = { SIMPLE: 1, EXPONENTIAL: 2, SMOOTHED: 3, LINEAR_WEIGHTED: 4 } as const
 
-const sum = (values: Numbers, begin: number, end: number): number => {
-  let total = 0
-  for (let i = begin; i < end; i++) total += values[i]
-  return total
+/** Returns the mean of `count` successive values, of which the last one is at `lastIndex`. */
+export function meanUpTo(values: Numbers, lastIndex: number, count: number): number {
+  let sum = 0
+  for (let i = lastIndex - count + 1; i <= lastIndex; i++) sum += values[i]
+  return sum / count
 }
 
 /** Whether there is an average to continue from. An average of 0 counts as none. */
 const isValidAverage = (value: number | undefined): value is number => Boolean(value)
+
+type NextAverage = (price: number, previousAverage: number, period: number) => number
 
 /** Computes the exponential average at a bar from its price and the average at the previous bar. */
 export function nextExponential(price: number, previousAverage: number, period: number): number {
@@ -51,7 +54,7 @@ export const nextSmoothed = (price: number, previousAverage: number, period: num
 
 export function SimpleMA(prices: Numbers, period: number): number[] {
   if (prices.length < period) return []
-  const averages = [sum(prices, 0, period) / period]
+  const averages = [meanUpTo(prices, period - 1, period)]
   // Each step moves the window by one price into the past.
   for (let k = 1; k + period <= prices.length; k++) {
     const addedPrice = prices[k + period - 1]
@@ -61,35 +64,34 @@ export function SimpleMA(prices: Numbers, period: number): number[] {
   return averages
 }
 
+/** Computes the average at each price, from the oldest price on. The result ends with `oldestAverage`. */
+function continueAverage(prices: Numbers, period: number, oldestAverage: number, nextAverage: NextAverage): number[] {
+  // The loop replaces each price by its average.
+  const averages = [...prices, oldestAverage]
+  for (let k = prices.length - 1; k >= 0; k--) averages[k] = nextAverage(prices[k], averages[k + 1], period)
+  return averages
+}
+
 /**
  * Computes an exponential average. To continue an earlier average, pass its value at the bar before the oldest price as
  * `previousAverage`. The result then ends with that value.
  */
 export function calculateEMA(prices: Numbers, period: number, previousAverage?: number): number[] {
-  // The last element is the average from which the loop starts. Without one to continue, that is the oldest price. The
-  // loop replaces all other prices by their averages.
-  const averages = [...prices]
-  if (isValidAverage(previousAverage)) averages.push(previousAverage)
-  for (let k = averages.length - 2; k >= 0; k--) averages[k] = nextExponential(prices[k], averages[k + 1], period)
-  return averages
-}
-
-/** Computes the smoothed averages that follow `oldestAverage`. The result ends with that value. */
-function continueSmoothed(prices: Numbers, period: number, oldestAverage: number): number[] {
-  // The loop replaces each price by its average.
-  const averages = [...prices, oldestAverage]
-  for (let k = prices.length - 1; k >= 0; k--) averages[k] = nextSmoothed(prices[k], averages[k + 1], period)
-  return averages
+  if (isValidAverage(previousAverage)) return continueAverage(prices, period, previousAverage, nextExponential)
+  if (prices.length === 0) return []
+  // The first average is the oldest price.
+  const oldestPrice = prices[prices.length - 1]
+  return continueAverage(prices.slice(0, -1), period, oldestPrice, nextExponential)
 }
 
 /** Computes a smoothed average. `previousAverage` works as in `calculateEMA`. */
 export function CalculateSmoothedMA(prices: Numbers, period: number, previousAverage?: number): number[] {
-  if (isValidAverage(previousAverage)) return continueSmoothed(prices, period, previousAverage)
+  if (isValidAverage(previousAverage)) return continueAverage(prices, period, previousAverage, nextSmoothed)
+  if (prices.length < period) return []
   // The first average is the mean of the `period` oldest prices. Only newer prices continue it.
-  const newerCount = prices.length - period
-  if (newerCount < 0) return []
-  const oldestMean = sum(prices, newerCount, prices.length) / period
-  return continueSmoothed(prices.slice(0, newerCount), period, oldestMean)
+  const newerPrices = prices.slice(0, prices.length - period)
+  const oldestMean = meanUpTo(prices, prices.length - 1, period)
+  return continueAverage(newerPrices, period, oldestMean, nextSmoothed)
 }
 
 /** Computes a linear weighted average: the newest price has `period` times the weight of the oldest one. */
@@ -104,24 +106,20 @@ export function calculateLWMA(prices: Numbers, period: number): number[] {
   return averages
 }
 
+const averageFunctions: Readonly<Record<number, typeof calculateEMA | undefined>> = {
+  [AverageMethod.SIMPLE]: SimpleMA,
+  [AverageMethod.EXPONENTIAL]: calculateEMA,
+  [AverageMethod.SMOOTHED]: CalculateSmoothedMA,
+  [AverageMethod.LINEAR_WEIGHTED]: calculateLWMA,
+}
+
 /**
  * Computes the average that a `calMode` setting selects. Returns undefined without prices, with a period below 1,
  * and for an unknown method.
  */
 export function getValueByCalMode(prices: Numbers, period: number, calMode: number, previous?: number) {
   if (prices.length === 0 || period < 1) return undefined
-  switch (calMode) {
-    case AverageMethod.SIMPLE:
-      return SimpleMA(prices, period)
-    case AverageMethod.EXPONENTIAL:
-      return calculateEMA(prices, period, previous)
-    case AverageMethod.SMOOTHED:
-      return CalculateSmoothedMA(prices, period, previous)
-    case AverageMethod.LINEAR_WEIGHTED:
-      return calculateLWMA(prices, period)
-    default:
-      return undefined
-  }
+  return averageFunctions[calMode]?.(prices, period, previous)
 }
 
 export const periodOr14 = (period: number): number => (period > 0 ? period : 14)
@@ -146,16 +144,14 @@ export function movingAverage(prices: Numbers, period: number, calMode: number, 
 export const exponentialAverage = (prices: Numbers, period: number, previousAverage?: number): number[] =>
   movingAverage(prices, period, AverageMethod.EXPONENTIAL, previousAverage)
 
+/** Returns the value at bar `k`. There is no `previousValue` at the oldest bar. */
+type RecursiveValue = (k: number, previousValue: number | undefined) => number
+
 /**
- * Computes a series in which each value depends on the previous bar's value. `valueAt` receives that value, or
- * undefined at the oldest bar. For live updates, pass the previous bar's value as `previous`: then only the
- * newest value is computed.
+ * Computes a series in which each value depends on the previous bar's value. For live updates, pass the previous bar's
+ * value as `previous`: then only the newest value is computed.
  */
-export function recursiveSeries(
-  length: number,
-  valueAt: (k: number, previousValue: number | undefined) => number,
-  previous?: number,
-): number[] {
+export function recursiveSeries(length: number, valueAt: RecursiveValue, previous?: number): number[] {
   if (previous !== undefined) return [valueAt(0, previous)]
   const values = Array.from<number>({ length })
   for (let k = length - 1; k >= 0; k--) values[k] = valueAt(k, values[k + 1])
@@ -193,23 +189,22 @@ export function StdDev_Func(prices: Numbers, averages: Numbers, period: number):
 
 /** Returns the standard deviation of all values from their mean. */
 export function calculateStandardDeviation(values: Numbers): number {
-  const count = values.length
-  const mean = sum(values, 0, count) / count
-  const squares = values.map((value) => (value - mean) ** 2)
-  return Math.sqrt(sum(squares, 0, count) / count)
+  const mean = meanUpTo(values, values.length - 1, values.length)
+  const [deviation] = StdDev_Func(values, [mean], values.length)
+  return deviation
 }
 
 /**
- * Computes an exponential average. Without `previous`, it leaves out the `begin` oldest prices, and starts from the
- * mean of the `period` oldest ones that remain.
+ * Computes an exponential average of prices that are newest first. Continues the average `previous`, if there is one.
+ * Otherwise, leaves out the `begin` oldest prices, and starts from the mean of the next `period` prices.
  */
 export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: number, previous?: number): number[] {
   if (isValidAverage(previous)) return calculateEMA(prices, period, previous)
-  const newerPrices = prices.slice(0, prices.length - begin)
-  const meanCount = Math.min(period, newerPrices.length)
-  const oldestMean = sum(newerPrices, newerPrices.length - meanCount, newerPrices.length) / meanCount
-  // The mean is the average at the oldest remaining price.
-  return calculateEMA(newerPrices.slice(0, -1), period, oldestMean)
+  const usedPrices = prices.slice(0, prices.length - begin)
+  const meanCount = Math.min(period, usedPrices.length)
+  const startMean = meanUpTo(usedPrices, usedPrices.length - 1, meanCount)
+  // The mean only stands for the oldest price. The other prices in it are averaged again, like all newer ones.
+  return calculateEMA(usedPrices.slice(0, -1), period, startMean)
 }
 
 // Functions for series that are oldest first. `prevCalculated` is the number of prices that an earlier call with the
@@ -224,61 +219,48 @@ type AverageWriter = (
   allCompute?: boolean,
 ) => number[]
 
-/** Defines an average whose values depend on the value before them. */
-interface RecursiveAverage {
-  /** Returns the index of the first average. */
-  firstIndex(period: number, begin: number): number
-  firstValue(prices: Numbers, firstIndex: number, period: number): number
-  /** Returns the average at price `i`. */
-  nextValue(prices: Numbers, i: number, period: number, previousAverage: number): number
-}
+/** Returns the average at price `i`. */
+type NextValue = (prices: Numbers, i: number, period: number, previousAverage: number) => number
 
 /**
- * Creates a function that writes an average into a buffer. Elements before the first average are 0 or, with
- * `allCompute`, the prices themselves. If there are too few prices for the period, or if it is 1 or less,
- * the buffer stays as it is, and the function returns an empty list.
+ * Creates a function that writes an average into a buffer. The first average is the mean of the first `period` prices
+ * or, with `startsWithPrice`, the first price. Elements before it are 0 or, with `allCompute`, the prices themselves.
+ *
+ * If there are too few prices for the period, or if it is 1 or less, the buffer stays as it is, and the function returns
+ * an empty list.
  */
-function createAverageWriter({ firstIndex, firstValue, nextValue }: RecursiveAverage): AverageWriter {
+function createAverageWriter(nextValue: NextValue, { startsWithPrice = false } = {}): AverageWriter {
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
     if (period <= 1 || period > prices.length - begin) return []
 
-    const first = firstIndex(period, begin)
+    // An earlier call has covered `prevCalculated` prices. The average at the last of them is computed again.
+    let nextIndex = prevCalculated - 1
     if (prevCalculated === 0) {
-      for (let i = 0; i < first; i++) buffer[i] = allCompute ? prices[i] : 0
-      buffer[first] = firstValue(prices, first, period)
+      const firstCount = startsWithPrice ? 1 : period
+      const firstIndex = begin + firstCount - 1
+      for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0
+      buffer[firstIndex] = meanUpTo(prices, firstIndex, firstCount)
+      nextIndex = firstIndex + 1
     }
-    // The first call continues after the first average. Later calls compute the last average of the earlier call again.
-    const nextIndex = prevCalculated === 0 ? first + 1 : prevCalculated - 1
     for (let i = nextIndex; i < prices.length; i++) buffer[i] = nextValue(prices, i, period, buffer[i - 1])
     return buffer
   }
 }
 
-const firstFullWindow = (period: number, begin: number) => period + begin - 1
-const windowMean = (prices: Numbers, lastIndex: number, period: number) =>
-  sum(prices, lastIndex - period + 1, lastIndex + 1) / period
+export const get_webchart_SMA_Array = createAverageWriter(
+  (prices, i, period, previousAverage) => previousAverage + (prices[i] - prices[i - period]) / period,
+)
 
-export const get_webchart_SMA_Array = createAverageWriter({
-  firstIndex: firstFullWindow,
-  firstValue: windowMean,
-  nextValue: (prices, i, period, previousAverage) => previousAverage + (prices[i] - prices[i - period]) / period,
-})
+export const get_webchrt_EMA_Array = createAverageWriter(
+  (prices, i, period, previousAverage) => nextExponential(prices[i], previousAverage, period),
+  { startsWithPrice: true },
+)
 
-export const get_webchrt_EMA_Array = createAverageWriter({
-  firstIndex: (_period, begin) => begin,
-  firstValue: (prices, firstIndex) => prices[firstIndex],
-  nextValue: (prices, i, period, previousAverage) => nextExponential(prices[i], previousAverage, period),
-})
+export const get_webchart_SMMA_Array = createAverageWriter((prices, i, period, previousAverage) =>
+  nextSmoothed(prices[i], previousAverage, period),
+)
 
-export const get_webchart_SMMA_Array = createAverageWriter({
-  firstIndex: firstFullWindow,
-  firstValue: windowMean,
-  nextValue: (prices, i, period, previousAverage) => nextSmoothed(prices[i], previousAverage, period),
-})
-
-/**
- * Updates the plain and the weighted sum of the window with each price, so that the cost doesn't depend on the period.
- */
+/** Works like the functions from `createAverageWriter`, but computes the last three averages again. */
 export const get_webchart_LWMA_Array: AverageWriter = (
   prices,
   period,
@@ -289,13 +271,20 @@ export const get_webchart_LWMA_Array: AverageWriter = (
 ) => {
   if (period <= 1 || period > prices.length - begin) return []
 
-  // The last three averages of an earlier call are computed again, or all if there are hardly more than these.
-  const isContinued = prevCalculated > period + begin + 2
-  const firstIndex = isContinued ? prevCalculated - 3 : firstFullWindow(period, begin)
-  if (!isContinued) {
-    for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0
-  }
+  // The first price that completes a window.
+  const firstIndex = begin + period - 1
+  const continuedIndex = prevCalculated - 3
+  if (continuedIndex > firstIndex) return writeWeightedAverages(prices, period, buffer, continuedIndex)
 
+  for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0
+  return writeWeightedAverages(prices, period, buffer, firstIndex)
+}
+
+/**
+ * Writes the linear weighted averages from `firstIndex` on into the buffer. Updates the sums of the window with each
+ * price, so that the cost doesn't depend on the period.
+ */
+function writeWeightedAverages(prices: Numbers, period: number, buffer: number[], firstIndex: number): number[] {
   let plainSum = 0
   let weightedSum = 0
   for (let weight = 1; weight <= period; weight++) {
@@ -307,7 +296,7 @@ export const get_webchart_LWMA_Array: AverageWriter = (
   const weightSum = (period * (period + 1)) / 2
   buffer[firstIndex] = weightedSum / weightSum
   for (let i = firstIndex + 1; i < prices.length; i++) {
-    // Subtracting the plain sum lowers the weight of each earlier price by 1, so that of the oldest one becomes 0.
+    // The new price has the weight `period`. Subtracting the plain sum lowers the weight of each earlier price by 1.
     weightedSum += period * prices[i] - plainSum
     plainSum += prices[i] - prices[i - period]
     buffer[i] = weightedSum / weightSum
@@ -329,7 +318,7 @@ export const get_webchart_calMode_list = (calMode: number, ...args: Parameters<A
 // first, or 0 if there is none.
 
 export function webchrt_SimpleMA(position: number, period: number, price: Numbers): number {
-  return period <= 0 || period > position + 1 ? 0 : windowMean(price, position, period)
+  return period <= 0 || period > position + 1 ? 0 : meanUpTo(price, position, period)
 }
 
 export function webchrt_ExponentialMA(position: number, period: number, prevValue: number, price: Numbers): number {
@@ -338,7 +327,7 @@ export function webchrt_ExponentialMA(position: number, period: number, prevValu
 
 export function webchrt_SmoothedMA(position: number, period: number, prevValue: number, price: Numbers): number {
   if (period <= 0 || period > position + 1) return 0
-  if (position === period - 1) return windowMean(price, position, period)
+  if (position === period - 1) return meanUpTo(price, position, period)
   return nextSmoothed(price[position], prevValue, period)
 }
 
