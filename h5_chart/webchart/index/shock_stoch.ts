@@ -5,7 +5,7 @@
 import { indexModules } from '../objects/kinds'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { AverageMethod, get_webchart_calMode_list, movingAverage, padWithZeros, windowSeries } from './shared/averages'
-import { slidingMax, slidingMin, slidingRanges } from './shared/extremes'
+import { slidingRanges } from './shared/extremes'
 import { indicator } from './shared/indicator'
 import { line } from './shared/lines'
 
@@ -22,34 +22,36 @@ interface Settings {
   priceField: number
 }
 
+/** Computes the signal line, an average of the main line `stochList`. */
+function signalLine(stochList: readonly number[], barCount: number, dPeriod: number, calMode: number): number[] {
+  // The oldest bars, which have no value, count as 0. The first signals may include these zeros.
+  const oldestFirst = padWithZeros(stochList, barCount).reverse()
+  const signals = get_webchart_calMode_list(calMode, oldestFirst, dPeriod) ?? []
+  // Whatever its period is, the signal line begins two bars after the main line.
+  const signalCount = stochList.length - 2
+  return signals.reverse().slice(0, signalCount)
+}
+
 export const index_shock_stoch = indicator({
   compute(bars, { kPeriod, slowing, dPeriod, calMode, priceField }: Settings, previous) {
     const hasEnoughBars = bars.length > kPeriod + dPeriod + slowing
     if (!previous && !hasEnoughBars) return { stochList: [], signalList: [] }
 
-    const closes = bars.map(({ c }) => c)
-    const { highs, lows } =
-      priceField === 1
-        ? slidingRanges(bars, kPeriod)
-        : { highs: slidingMax(closes, kPeriod), lows: slidingMin(closes, kPeriod) }
-    const barsPerValue = kPeriod + slowing - 1
-    const stochList = windowSeries(bars.length, barsPerValue, (k) => {
+    const barsOfCloses = bars.map(({ c }) => ({ h: c, l: c }))
+    const { highs, lows } = slidingRanges(priceField === 1 ? bars : barsOfCloses, kPeriod)
+    const stochList = windowSeries(bars.length, kPeriod + slowing - 1, (k) => {
       let aboveLow = 0
       let range = 0
       for (let i = k; i < k + slowing; i++) {
-        aboveLow += closes[i] - lows[i]
+        aboveLow += bars[i].c - lows[i]
         range += highs[i] - lows[i]
       }
       return range === 0 ? 100 : (aboveLow / range) * 100
     })
-    if (previous) return { stochList, signalList: movingAverage(stochList, dPeriod, calMode, previous.signalList) }
-
-    // The oldest bars, which have no value, count as 0. The first signals may include these zeros.
-    const oldestFirst = padWithZeros(stochList, bars.length).reverse()
-    const signals = get_webchart_calMode_list(calMode, oldestFirst, dPeriod) ?? []
-    const firstValueIndex = barsPerValue - 1
-    // The signal line begins two bars after the first value.
-    return { stochList, signalList: signals.slice(firstValueIndex + 2).reverse() }
+    const signalList = previous
+      ? movingAverage(stochList, dPeriod, calMode, previous.signalList)
+      : signalLine(stochList, bars.length, dPeriod, calMode)
+    return { stochList, signalList }
   },
   barsPerUpdate: ({ kPeriod, slowing, dPeriod, calMode }) => {
     // These averages continue from their previous value. Others need the last `dPeriod` values of the main line.
