@@ -25,46 +25,49 @@ interface PatternSettings {
  */
 export function patternSettings(obj: DrawObj): PatternSettings {
   const settings = getValueFromIndexObjByString(obj)
-  const defaultSettings = getValueFromIndexObjByString({ strandOption: webChart_IndexOptions[obj.type] })
-  // The indicator of a single pattern has no such list. It detects the pattern of its own type.
-  const patternTypes = [settings.formType, defaultSettings.formType].find(Array.isArray) ?? [obj.type]
+  const quality = String(settings.quality)
+  const patternTypes = Array.isArray(settings.formType) ? settings.formType : defaultPatternTypes(obj.type)
   return {
-    quality: [0, 1, 2].find((grade) => String(grade) === String(settings.quality)) ?? 1,
+    quality: ['0', '1', '2'].includes(quality) ? Number(quality) : 1,
     checkHistory: !['false', '0'].includes(String(settings.checkHistory)),
     formType: patternTypes.map(Number),
   }
 }
 
+function defaultPatternTypes(indicatorType: number): unknown[] {
+  const { formType } = getValueFromIndexObjByString({ strandOption: webChart_IndexOptions[indicatorType] })
+  // The indicator of a single pattern has no list of patterns. It detects the pattern of its own type.
+  return Array.isArray(formType) ? formType : [indicatorType]
+}
+
 /**
- * Updates the swings of a chart pattern after the newest bar has changed or a new bar has been added. Changes two lists
- * in place: `calcZigPointList`, which shows whether the newest swing has moved, and `rangeZigPointList`, in which
- * patterns are searched. `forbid` is true if there is nothing new to search.
+ * Updates the swings of a chart pattern after the newest bar has changed or a new bar has been added. `forbid` is true
+ * if the newest swing hasn't changed. Otherwise, patterns must be searched in `list`.
  */
 export function webchart_commonGetNewPointCalcList(
   indexObj: DrawObj,
   changeType: IndexNewDataType,
 ): { forbid: boolean; list: ZigZagPoint[] } {
-  const data = indexDataMap[indexObj.name]
-  const newestSwings: ZigZagPoint[] = data.calcZigPointList
-  const searchedSwings: ZigZagPoint[] = data.rangeZigPointList
-  const previous = newestSwings[0]
+  // Both lists begin with the newest swing. They differ in length, and have separate copies of the swings.
+  const { calcZigPointList, rangeZigPointList, end = 0 } = indexDataMap[indexObj.name]
+  const previous: ZigZagPoint | undefined = calcZigPointList[0]
   if (changeType === indexNewDataType.ADD) {
-    // The new bar has index 0, so all others move by one. The lists have separate copies of the points.
-    for (const point of [...newestSwings, ...searchedSwings]) point.x = Number(point.x) + 1
+    // The new bar has index 0, so the indexes of all others increase.
+    for (const point of [...calcZigPointList, ...rangeZigPointList]) point.x = Number(point.x) + 1
   }
 
-  const swingCount = Math.max(newestSwings.length, searchedSwings.length)
-  const updatedSwings = updateZigZag(indexObj, data.end ?? 0, swingCount)
+  const maxSwings = Math.max(calcZigPointList.length, rangeZigPointList.length)
+  const updatedSwings = updateZigZag(indexObj, end, maxSwings)
   if (updatedSwings.length === 0) return { forbid: true, list: [] }
-  replaceSwings(newestSwings, updatedSwings)
-  replaceSwings(searchedSwings, updatedSwings)
+  replaceSwings(calcZigPointList, updatedSwings)
+  replaceSwings(rangeZigPointList, updatedSwings)
 
   const newest = updatedSwings[0]
-  // Compares the start times of the bars. False if there was no swing before.
+  // `s` is the start time of the swing's bar. Without a previous swing, the comparison is false.
   const isNewestSwingRemoved = Number(newest.s) < Number(previous?.s)
   if (isNewestSwingRemoved) return { forbid: true, list: [] }
   const isUnchanged = newest.s === previous?.s && newest.value === previous?.value
-  return { forbid: isUnchanged, list: searchedSwings }
+  return { forbid: isUnchanged, list: rangeZigPointList }
 }
 
 /**

@@ -43,35 +43,34 @@ interface Swing {
 
 /** Highs or lows that may become swings. */
 interface Candidates {
-  /** 1 for highs, -1 for lows. */
-  readonly direction: 1 | -1
+  readonly isLow: boolean
   /** Highest high or lowest low of the `depth` bars that were searched last. */
   lastExtreme: number
-  /**
-   * Highs or lows of the newest bars, newest first, with 0 for a bar that can't be a swing. A price becomes 0 when a
-   * newer bar has a higher high or a lower low.
-   */
+  /** Highs or lows of the newest bars, newest first, with `noSwing` for a bar that can't be a swing. */
   unconfirmedPrices: number[]
 }
 
+/** Takes the place of a price that can't be a swing. */
+const noSwing = 0
+
 /** Searches for swings from the oldest bar to the newest. Continues when bars are added. */
 class SwingSearch {
-  /** Position of the next bar to search. The search begins with the oldest bar that has a full window of older bars. */
-  nextPosition: number
+  /** Number of bars that have been searched, including the oldest ones, which have no full window of older bars. */
+  searchedCount: number
   /** Position of the oldest bar that may still become a swing. */
   private unconfirmedPosition: number
   private swings: Swing[] = []
-  private highs: Candidates = { direction: 1, lastExtreme: 0, unconfirmedPrices: [] }
-  private lows: Candidates = { direction: -1, lastExtreme: 0, unconfirmedPrices: [] }
+  private highs: Candidates = { isLow: false, lastExtreme: 0, unconfirmedPrices: [] }
+  private lows: Candidates = { isLow: true, lastExtreme: 0, unconfirmedPrices: [] }
 
-  constructor(private readonly options: SearchOptions) {
-    this.nextPosition = options.depth - 1
-    this.unconfirmedPosition = this.nextPosition
+  constructor(readonly options: SearchOptions) {
+    this.searchedCount = options.depth - 1
+    this.unconfirmedPosition = options.depth - 1
   }
 
   copy(): SwingSearch {
     const copy = new SwingSearch(this.options)
-    copy.nextPosition = this.nextPosition
+    copy.searchedCount = this.searchedCount
     copy.unconfirmedPosition = this.unconfirmedPosition
     copy.swings = [...this.swings]
     copy.highs = { ...this.highs, unconfirmedPrices: [...this.highs.unconfirmedPrices] }
@@ -88,58 +87,49 @@ class SwingSearch {
     const { highs: windowHighs, lows: windowLows } = slidingRanges(bars, depth)
     // Begins with the oldest bar that has a full window.
     for (let i = bars.length - depth; i >= 0; i--) {
-      this.nextPosition++
+      this.searchedCount++
       this.addCandidate(this.highs, bars[i].h, windowHighs[i])
       this.addCandidate(this.lows, bars[i].l, windowLows[i])
-      // The next bar can only remove prices of the `backstep` bars before it, so an older one is final. An invalid
-      // `backstep` is NaN, and counts as 0.
-      if (this.highs.unconfirmedPrices.length > (backstep || 0)) this.confirmOldestBar()
+      // Highs and lows have an entry for each unconfirmed bar. The next bar can only change the newest `backstep` ones.
+      const isOldestFinal = this.highs.unconfirmedPrices.length > backstep
+      if (isOldestFinal) this.confirmOldestBar()
     }
     return this
   }
 
-  /** Adds the high or low of the next bar, if it is a new extreme of its window. Otherwise adds 0. */
+  /** Adds the high or low of the next bar, or `noSwing` if it isn't a new extreme of its window. */
   private addCandidate(candidates: Candidates, price: number, windowExtreme: number): void {
-    const { direction, lastExtreme: previousExtreme, unconfirmedPrices } = candidates
+    const isNewExtreme = windowExtreme !== candidates.lastExtreme
     candidates.lastExtreme = windowExtreme
-    const isNewExtreme = windowExtreme !== previousExtreme
-    // Never negative: no high is above the highest one, and no low below the lowest one.
-    const distanceToExtreme = direction * (windowExtreme - price)
-    const isFarFromExtreme = distanceToExtreme > this.options.maxDistance
-    if (!isNewExtreme || isFarFromExtreme) {
-      unconfirmedPrices.unshift(0)
-      return
-    }
+    const isFarFromExtreme = Math.abs(windowExtreme - price) > this.options.maxDistance
+    const isNearNewExtreme = isNewExtreme && !isFarFromExtreme
+    if (isNearNewExtreme) removeWeakerPrices(candidates, windowExtreme)
 
-    for (let k = 0; k < unconfirmedPrices.length; k++) {
-      const isWeaker = direction * (windowExtreme - unconfirmedPrices[k]) > 0
-      if (isWeaker) unconfirmedPrices[k] = 0
-    }
-    // A price that is only near the extreme removes weaker ones, too, but can't be a swing.
-    unconfirmedPrices.unshift(price === windowExtreme ? price : 0)
+    const isCandidate = isNearNewExtreme && price === windowExtreme
+    candidates.unconfirmedPrices.unshift(isCandidate ? price : noSwing)
   }
 
-  /**
-   * Decides whether the oldest unconfirmed bar is a swing. Highs and lows alternate: of several highs in a row, the
-   * highest one remains, of several lows the lowest.
-   */
+  /** Decides whether the oldest unconfirmed bar is a swing. */
   private confirmOldestBar(): void {
-    const { swings } = this
     const high = this.highs.unconfirmedPrices.pop()
     const low = this.lows.unconfirmedPrices.pop()
     const position = this.unconfirmedPosition++
-    const lastSwing = swings.at(-1)
-    if (!high && !low) return
     // A bar that is both a high and a low is ignored, except as the first swing: then it counts as a low.
-    if (high && low && lastSwing) return
+    const isIgnored = high && low && this.swings.length > 0
+    if (isIgnored) return
+    if (low) this.addSwing({ position, value: low, isLow: true })
+    else if (high) this.addSwing({ position, value: high, isLow: false })
+  }
 
-    const swing = low ? { position, value: low, isLow: true } : { position, value: Number(high), isLow: false }
-    if (!lastSwing || lastSwing.isLow !== swing.isLow) {
-      swings.push(swing)
+  /** Highs and lows alternate: of several highs in a row, the highest one remains, of several lows the lowest. */
+  private addSwing(swing: Swing): void {
+    const lastSwing = this.swings.at(-1)
+    if (lastSwing?.isLow !== swing.isLow) {
+      this.swings.push(swing)
       return
     }
     const isMoreExtreme = swing.isLow ? swing.value < lastSwing.value : swing.value > lastSwing.value
-    if (isMoreExtreme) swings[swings.length - 1] = swing
+    if (isMoreExtreme) this.swings[this.swings.length - 1] = swing
   }
 
   /** Ends the search and returns all swings. Call it only when the newest bar has been added. */
@@ -149,33 +139,35 @@ class SwingSearch {
   }
 }
 
+/** Removes highs below `extreme`, or lows above it. */
+function removeWeakerPrices({ isLow, unconfirmedPrices }: Candidates, extreme: number): void {
+  for (let k = 0; k < unconfirmedPrices.length; k++) {
+    const isWeaker = isLow ? unconfirmedPrices[k] > extreme : unconfirmedPrices[k] < extreme
+    if (isWeaker) unconfirmedPrices[k] = noSwing
+  }
+}
+
 type Settings = Partial<Record<keyof ZigZagOptions, string | number>>
 
-/** Returns the settings as numbers. `maxDistance` is the deviation as a price difference. */
+/**
+ * Returns the settings as numbers. `maxDistance` is the deviation as a price difference. An invalid `backstep` counts
+ * as 0.
+ */
 function optionsOf({ depth, deviation, backstep }: Settings, { y_axis }: _PanelParam) {
   const wholeDepth = Math.max(Math.trunc(Number(depth)), 1)
   const pointSize = 10 ** -y_axis.precision
-  return { depth: wholeDepth, maxDistance: Number(deviation) * pointSize, backstep: Number(backstep) }
+  return { depth: wholeDepth, maxDistance: Number(deviation) * pointSize, backstep: Number(backstep) || 0 }
 }
 
 type SearchOptions = Readonly<ReturnType<typeof optionsOf>>
 
-/**
- * Returns the newest `maxSwings` swings as points, newest first. `beginIndex` is the index of the newest of the
- * `barCount` bars that were searched.
- */
-function toZigZagPoints(
-  swings: readonly Swing[],
-  panel: _PanelParam,
-  beginIndex: number,
-  barCount: number,
-  maxSwings = swings.length,
-): ZigZagPoint[] {
+/** Returns the newest `maxSwings` swings as points, newest first. `oldestIndex` is that of the oldest searched bar. */
+function toZigZagPoints(swings: readonly Swing[], panel: _PanelParam, oldestIndex: number, maxSwings = swings.length) {
   const bars = barsOfPanel(panel)
   const points: ZigZagPoint[] = []
   for (let k = swings.length - 1; k >= 0 && points.length < maxSwings; k--) {
     // `position` counts from the oldest bar, a bar index from the newest one.
-    const x = beginIndex + barCount - 1 - swings[k].position
+    const x = oldestIndex - swings[k].position
     points.push({ x, value: swings[k].value, s: bars[x]?.t })
   }
   return points
@@ -208,64 +200,61 @@ export function calcZigZag(indexObj: DrawObj, bars: readonly KLinePoint[], begin
   const panel = webChart_GetPanelParamByName(indexObj.belong)
   if (!panel) return []
   const options = optionsOf(option ?? getValueFromIndexObj<ZigZagOptions>(indexObj), panel)
-  const hasEnoughBars = bars.length >= options.depth
-  return hasEnoughBars ? toZigZagPoints(findSwings(bars, options), panel, beginIndex, bars.length) : []
+  if (bars.length < options.depth) return []
+  const oldestIndex = beginIndex + bars.length - 1
+  return toZigZagPoints(findSwings(bars, options), panel, oldestIndex)
 }
 
 /** A search for swings that continues with the live bars of a chart. */
 class LiveSearch {
   /** The swings of all bars, including the newest one, with the high and the low that it had. */
-  private latest?: { nextPosition: number; h: number; l: number; swings: readonly Swing[] }
+  private latest?: { searchedCount: number; h: number; l: number; swings: readonly Swing[] }
 
-  constructor(
-    readonly key: string,
-    private readonly depth: number,
-    /** Has searched all bars but the newest one, whose prices still change. */
-    readonly closedBarSearch: SwingSearch,
-  ) {}
+  /** `closedBarSearch` searches all bars but the newest one, whose prices still change. */
+  constructor(readonly closedBarSearch: SwingSearch) {}
 
   /** Returns the swings of the newest `barCount` bars. */
   update(bars: readonly KLinePoint[], barCount: number): readonly Swing[] {
-    const { closedBarSearch, depth } = this
-    // All bars but the newest one are closed. `nextPosition` counts from the oldest bar, so it is the number of bars
-    // before the next one to search.
-    const newlyClosedCount = barCount - 1 - closedBarSearch.nextPosition
-    // Indexes count from the newest bar. `add` also needs the `depth - 1` bars before the newly closed ones.
-    if (newlyClosedCount > 0) closedBarSearch.add(bars.slice(1, newlyClosedCount + depth))
+    const { closedBarSearch } = this
+    const { depth } = closedBarSearch.options
+    const closedCount = barCount - 1
+    const newlyClosedCount = closedCount - closedBarSearch.searchedCount
+    if (newlyClosedCount > 0) {
+      // The `depth - 1` bars before the newly closed ones complete their windows.
+      const neededCount = newlyClosedCount + depth - 1
+      closedBarSearch.add(bars.slice(1, 1 + neededCount))
+    }
 
-    const { nextPosition } = closedBarSearch
+    const { searchedCount } = closedBarSearch
     const { h, l } = bars[0]
     const { latest } = this
-    const isCurrent = latest?.nextPosition === nextPosition && latest.h === h && latest.l === l
+    const isCurrent = latest?.searchedCount === searchedCount && latest.h === h && latest.l === l
     if (isCurrent) return latest.swings
 
     // Only a copy searches the newest bar, because its prices still change.
     const swings = closedBarSearch.copy().add(bars.slice(0, depth)).confirmAll()
-    this.latest = { nextPosition, h, l, swings }
+    this.latest = { searchedCount, h, l, swings }
     return swings
   }
 }
 
-/**
- * The live searches in each series of bars, last used first. The patterns of a chart share a search if
- * their settings are equal.
- */
-const liveSearches = new WeakMap<readonly KLinePoint[], readonly LiveSearch[]>()
+/** The live searches in each series of bars. The patterns of a chart share a search if their settings are equal. */
+const liveSearches = new WeakMap<readonly KLinePoint[], Map<string, LiveSearch>>()
+/** The searches of a series are deleted at this number, because most of them are outdated then. */
 const maxLiveSearches = 20
 
 /** Returns the search for the newest `barCount` bars. Creates it on first use. */
 function getLiveSearch(bars: readonly KLinePoint[], barCount: number, options: SearchOptions): LiveSearch {
   const oldestTime = bars[barCount - 1].t
   const key = [...Object.values(options), oldestTime, seriesVersion(bars)].join()
-  const searches = liveSearches.get(bars) ?? []
-  // A search can't go back, so one that has already searched the newest of these bars is of no use.
-  const cached = searches.find((search) => search.key === key && search.closedBarSearch.nextPosition < barCount)
-  // The last used search is the first of the list, so the order stays.
-  if (cached && cached === searches[0]) return cached
+  const searches = liveSearches.get(bars) ?? new Map<string, LiveSearch>()
+  const cached = searches.get(key)
+  // A search can't go back. It is of no use if it has already searched the newest of these bars as a closed one.
+  if (cached && cached.closedBarSearch.searchedCount < barCount) return cached
 
-  const search = cached ?? new LiveSearch(key, options.depth, new SwingSearch(options))
-  const otherSearches = searches.filter((other) => other !== search)
-  liveSearches.set(bars, [search, ...otherSearches].slice(0, maxLiveSearches))
+  if (searches.size >= maxLiveSearches) searches.clear()
+  const search = new LiveSearch(new SwingSearch(options))
+  liveSearches.set(bars, searches.set(key, search))
   return search
 }
 
@@ -281,5 +270,5 @@ export function updateZigZag(indexObj: DrawObj, barCount: number, maxSwings?: nu
   const hasEnoughBars = barCount >= options.depth && bars?.length >= barCount
   if (!hasEnoughBars) return []
   const swings = getLiveSearch(bars, barCount, options).update(bars, barCount)
-  return toZigZagPoints(swings, panel, 0, barCount, maxSwings)
+  return toZigZagPoints(swings, panel, barCount - 1, maxSwings)
 }
