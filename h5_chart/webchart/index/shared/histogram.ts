@@ -77,13 +77,10 @@ export function histogram<Name extends string>(
     legend(results, _barIndex, crosshairSlot) {
       const [bar] = getHistogramBars(results, crosshairSlot, crosshairSlot)
       const hasStyle = (styleName: string) => bar !== undefined && styleConditions[styleName](bar)
-      const entries = styleNames.map((styleName) =>
-        legendEntry(results, styleName, hasStyle(styleName) ? bar : undefined),
-      )
-      if (!hasSingleLegendEntry) return entries
-      // Without a bar, the index is -1, and the entry of the first style shows "N/A".
-      const barStyleIndex = styleNames.findIndex(hasStyle)
-      return [entries[Math.max(barStyleIndex, 0)]]
+      // Without a bar, the single entry has the colour of the first style.
+      const barStyle = styleNames.find(hasStyle) ?? styleNames[0]
+      const shownStyles = hasSingleLegendEntry ? [barStyle] : styleNames
+      return shownStyles.map((styleName) => legendEntry(results, styleName, hasStyle(styleName) ? bar : undefined))
     },
   }
 }
@@ -106,12 +103,12 @@ export function drawIndexRect(
   if (lineColor) setContext(ctx, { fillStyle: lineColor })
   for (const bar of bars) {
     const position = positionOf(bar, panel, yAxisPanel)
-    const { x, y } = position
     // Bars that are 1 px wide begin on a whole pixel.
-    const left = wItemRect === 1 ? Math.floor(x) : x - wItemRect / 2
-    // For a value below zero, the height is negative: the rectangle extends upwards from y.
-    ctx.fillRect(left, y, wItemRect, zeroY - y)
-    if (bar.x % interval === 0) handles.push(position)
+    const left = wItemRect === 1 ? Math.floor(position.x) : position.x - wItemRect / 2
+    // For a value below zero, the height is negative: the rectangle extends upwards from its y.
+    ctx.fillRect(left, position.y, wItemRect, zeroY - position.y)
+    const barIndex = bar.x
+    if (barIndex % interval === 0) handles.push(position)
   }
   return handles
 }

@@ -121,8 +121,9 @@ type ComputedRange = Required<Pick<IndexData, 'begin' | 'end' | 'missingCount'>>
  * the lowest allowed value.
  */
 function settingsOf<Settings = Readonly<Record<string, number>>>(obj: DrawObj): Settings {
-  // A new object, in which numbers have already been raised to their lowest allowed value. That leaves NaN.
+  // `getValueFromIndexObj` has raised numbers to their lowest allowed value, and returns a new object.
   const settings = getValueFromIndexObj(obj)
+  // Replaces NaN, which has become null in a saved chart.
   for (const name of Object.keys(settings)) settings[name] ||= 0
   return settings as Settings
 }
@@ -157,12 +158,11 @@ function shiftBarIndexes(data: IndexData, slotCount: number): void {
   }
 }
 
-/**
- * Moves the results one bar into the past, because a new bar has been added. `begin` stays, because results that
- * include the newest bar get a value for the new one, too.
- */
+/** Increases the bar indexes in the results, because a new bar has been added. */
 function shiftByOneBar(data: IndexData): void {
   shiftBarIndexes(data, 1)
+  // Results that begin with the newest bar, at index 0, will include the new one.
+  if (data.begin) data.begin += 1
   data.end = (data.end ?? 0) + 1
 }
 
@@ -171,15 +171,27 @@ export function indicator<Settings extends object, Name extends string>(
 ): IndexModule {
   const { plots, title, initialTitle = title } = definition
 
+  /** Returns the bars for which to compute results. The oldest `missingCount` of them can't have values yet. */
+  function rangeToCompute(obj: DrawObj, panel: _PanelParam, firstIndex: number, canvasWidth: number): ComputedRange {
+    const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
+    const end = begin + bars.length
+    const computableEnd = definition.computableEnd?.(end, settingsOf<Settings>(obj), panel, obj) ?? end
+    // The range may grow to complete the period of the oldest bar.
+    if (computableEnd >= end) return { begin, end: computableEnd, missingCount: 0 }
+    // `end` includes the missing values. Otherwise, everything would be computed again at each update.
+    return { begin, end, missingCount: end - computableEnd }
+  }
+
   /** Returns the results to store. They are empty if the legend must show only the title. */
   function createData(obj: DrawObj, series: Readonly<Record<string, Series>>, range: ComputedRange): IndexData {
     const [mainSeries] = Object.values(series)
-    const isTitleOnly = definition.hidesMissingValues && mainSeries.length === 0 && range.missingCount === 0
-    if (isTitleOnly) return {}
+    const hasTooFewBars = mainSeries.length === 0 && range.missingCount === 0
+    if (hasTooFewBars && definition.hidesMissingValues) return {}
 
     const data: IndexData = { ...series, ...range }
+    // By default, `end` also includes the oldest computed bars, which may have no value.
     if (definition.endCountsValues) data.end = range.begin + mainSeries.length
-    // `compute` counts bar indexes from the newest bar that it gets.
+    // `compute` counts bar indexes from the newest bar that it gets. The chart counts them from its newest bar.
     shiftBarIndexes(data, range.begin)
     const shifts = plots.flatMap(({ shift }) => shift?.(settingsOf(obj)) ?? [])
     // The legend needs the largest shift: up to there, the crosshair can reach values in future slots.
@@ -190,33 +202,42 @@ export function indicator<Settings extends object, Name extends string>(
   const legendEntries = (results: Results, barIndex: number, crosshairSlot: number): TopLeftTextItem[] =>
     (definition.legend ?? plots).flatMap((plot) => plot.legend(results, barIndex, crosshairSlot))
 
-  /** Computes the newest value of each series from the value before it. Returns false if that isn't possible. */
-  function updateNewestValues(obj: DrawObj, panel: _PanelParam, data: IndexData, isNewBar: boolean): boolean {
-    const names = seriesNames(data) as Name[]
-    const filledNames = names.filter((name) => data[name].length > 0)
-    const hasEmptySeries = names.length === 0 || filledNames.length < names.length
-    // Only a new bar can give an empty series its first value. That value needs a full calculation.
-    if (isNewBar && hasEmptySeries) return false
-    // Still too few bars: there is nothing to update.
-    if (filledNames.length === 0) return true
-
-    // The results don't contain a new bar yet. Then their first value is that of the bar before it.
-    const previousValues = numbersAt(isNewBar ? 0 : 1, data, filledNames)
-    if (!previousValues) return false
-
+  /**
+   * Computes the newest value of some series. `previousPosition` is the position in `data` of the bar before the newest
+   * one. Returns undefined if the series can't continue from the values of that bar.
+   */
+  function computeNewest(obj: DrawObj, panel: _PanelParam, data: IndexData, names: Name[], previousPosition: number) {
+    const previousValues = numbersAt(previousPosition, data, names)
+    if (!previousValues) return undefined
     const settings = settingsOf<Settings>(obj)
     const bars = getElementsFrom(obj.belong ?? '', 0, definition.barsPerUpdate(settings))
     const series = definition.compute(bars, settings, previousValues, panel, obj)
-    const isComputed = series && numbersAt(0, series, filledNames)
-    if (!isComputed) return false
+    const isComputed = series && numbersAt(0, series, names)
+    return isComputed ? series : undefined
+  }
 
-    if (isNewBar) shiftByOneBar(data)
-    for (const name of filledNames) {
-      const [newestValue] = series[name]
-      if (isNewBar) data[name].unshift(newestValue)
-      else data[name][0] = newestValue
-    }
-    delete objSelAssistMap[obj.name]
+  /** Adds the values of a new bar. Returns false if everything must be computed again instead. */
+  function addNewestValues(obj: DrawObj, panel: _PanelParam, data: IndexData): boolean {
+    const names = seriesNames(data) as Name[]
+    // The new bar may give an empty series its first value, which needs a full calculation.
+    const isComplete = names.length > 0 && names.every((name) => data[name].length > 0)
+    const series = isComplete && computeNewest(obj, panel, data, names, 0)
+    if (!series) return false
+
+    shiftByOneBar(data)
+    for (const name of names) data[name].unshift(series[name][0])
+    return true
+  }
+
+  /** Replaces the values of the newest bar. Returns false if everything must be computed again instead. */
+  function replaceNewestValues(obj: DrawObj, panel: _PanelParam, data: IndexData): boolean {
+    const names = (seriesNames(data) as Name[]).filter((name) => data[name].length > 0)
+    const hasTooFewBars = names.length === 0
+    if (hasTooFewBars) return true
+    const series = computeNewest(obj, panel, data, names, 1)
+    if (!series) return false
+
+    for (const name of names) data[name][0] = series[name][0]
     return true
   }
 
@@ -228,28 +249,24 @@ export function indicator<Settings extends object, Name extends string>(
       if (!panel) return
 
       const settings = settingsOf<Settings>(obj)
-      const { begin, bars: loadedBars } = barsToCompute(obj, firstIndex, canvasWidth)
-      const loadedEnd = begin + loadedBars.length
-      // Can be greater than `loadedEnd`, to complete the period of the oldest bar.
-      const computableEnd = definition.computableEnd?.(loadedEnd, settings, panel, obj) ?? loadedEnd
-      const bars = getElementsFrom(panel.name, begin, computableEnd)
+      const range = rangeToCompute(obj, panel, firstIndex, canvasWidth)
+      const bars = getElementsFrom(panel.name, range.begin, range.end - range.missingCount)
       const series = definition.compute(bars, settings, undefined, panel, obj)
       if (!series) return
 
-      // Live updates look up the main series by `dataKey`. If this series is empty, the chart had too few bars, and
-      // everything is computed again once there are as many as the indicator's period.
+      // If an indicator has a period, live updates check whether its main series has values. They look for a series with
+      // the name `dataKey`, or "array" by default.
       const [mainSeries] = Object.keys(series)
-      if (mainSeries !== 'array' && 'period' in settings) obj.dataKey = mainSeries
+      const needsDataKey = 'period' in settings && mainSeries !== 'array'
+      if (needsDataKey) obj.dataKey = mainSeries
 
-      // `end` includes bars with missing values. Otherwise, everything would be computed again at each update.
-      const missingCount = Math.max(loadedEnd - computableEnd, 0)
-      const data = createData(obj, series, { begin, end: Math.max(loadedEnd, computableEnd), missingCount })
+      const data = createData(obj, series, range)
       // No bar has the index NaN, so these entries show "N/A".
       const valueEntries = definition.startsWithNA ? legendEntries(resultsOf(obj, data), Number.NaN, Number.NaN) : []
       data._top_left_TextArr = [{ text: initialTitle(settings, obj), color: '' }, ...valueEntries]
       indexDataMap[obj.name] = data
       // Deferred, because a new indicator is added to the chart only after this calculation.
-      if (missingCount > 0) setTimeout(() => webChart_TryNeedMoreData(panel))
+      if (range.missingCount > 0) setTimeout(() => webChart_TryNeedMoreData(panel))
     },
 
     calcNewData(obj, changeType) {
@@ -258,20 +275,17 @@ export function indicator<Settings extends object, Name extends string>(
 
       const isNewBar = changeType === indexNewDataType.ADD
       if (data.begin) {
-        // The results don't include the newest bar, whose index is 0, so their values stay. A new bar only moves them
-        // into the past.
-        if (isNewBar) {
-          shiftByOneBar(data)
-          data.begin += 1
-        }
+        // The results don't include the newest bar, whose index is 0, so their values stay.
+        if (isNewBar) shiftByOneBar(data)
         return
       }
 
       const panel = webChart_GetPanelParamByName(obj.belong)
       if (!panel) return
-      const isUpdated = updateNewestValues(obj, panel, data, isNewBar)
+      const isUpdated = isNewBar ? addNewestValues(obj, panel, data) : replaceNewestValues(obj, panel, data)
+      if (isUpdated) delete objSelAssistMap[obj.name]
       // `true` computes everything again, although the results still cover the view.
-      if (!isUpdated) webChart_CalcIndexData(obj, panel, true)
+      else webChart_CalcIndexData(obj, panel, true)
     },
 
     draw(ctx, panel, obj, firstIndex, lastIndex) {
@@ -305,8 +319,7 @@ export function indicator<Settings extends object, Name extends string>(
     calcCurrentMouseItem(obj, barIndex, crosshairSlot) {
       const data = indexDataMap[obj.name]
       // `createData` returns no `begin` if the legend must keep only its title.
-      const isTitleOnly = definition.hidesMissingValues && data?.begin === undefined
-      if (!data || isTitleOnly) return
+      if (data?.begin === undefined) return
 
       const titleEntry = { text: title(settingsOf<Settings>(obj), obj), color: '' }
       data._top_left_TextArr = [titleEntry, ...legendEntries(resultsOf(obj, data), barIndex, crosshairSlot)]

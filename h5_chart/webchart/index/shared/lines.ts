@@ -76,7 +76,8 @@ export function line<Name extends string>(seriesName: Name, styleName: string, o
 
     legend(results, barIndex, crosshairSlot) {
       const { obj, data, styles } = results
-      // Only a line that can be shifted has values in future slots.
+      // A line that is shifted to the right shows, in each slot, the value of a bar further left. Indexes increase to
+      // the left.
       const valueIndex = shift ? crosshairSlot + shiftOf(results) : barIndex
       const value = valueAtBar(data, seriesName, valueIndex)
       const isMissing = value === undefined || missingIf?.(value, valueIndex, results)

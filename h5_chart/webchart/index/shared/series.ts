@@ -36,15 +36,13 @@ interface ResultsInRange {
  * Returns the values of a series for a range of bars, as far as they are computed. `beginIndex` is the index of the bar
  * to which the first value belongs.
  */
-export function valuesInRange<Value = number>(
-  { data, firstIndex, lastIndex }: ResultsInRange,
-  seriesName: string,
-): { beginIndex: number; values: Value[] } {
+export function valuesInRange<Value = number>({ data, firstIndex, lastIndex }: ResultsInRange, seriesName: string) {
   const { begin = 0, [seriesName]: series = [] } = data
   // Limited to `begin`, because `slice` would count a negative position from the end of the series.
   const beginIndex = Math.max(firstIndex, begin)
   const endIndex = Math.max(lastIndex + 1, begin)
-  return { beginIndex, values: series.slice(beginIndex - begin, endIndex - begin) }
+  const values: Value[] = series.slice(beginIndex - begin, endIndex - begin)
+  return { beginIndex, values }
 }
 
 /** Like `valuesInRange`, but returns each value with the index of its bar. */
@@ -77,12 +75,14 @@ export function hitTestShapes(
   if (!yAxisPanel) return false
 
   const { first_element_idx: begin, last_element_idx: end } = panel
-  // Changes when the chart is moved or scaled, even by less than a bar.
-  const priceScale = [getYaxisValue(0, yAxisPanel), getYaxisValue(1, yAxisPanel)]
-  const view = [getXValueByIdx(0, panel), panel.wItem, ...priceScale].join()
+  // Identifies the position and the scale of both axes, which may change by less than a bar.
+  const timeAxis = [getXValueByIdx(0, panel), panel.wItem]
+  const priceAxis = [getYaxisValue(0, yAxisPanel), getYaxisValue(1, yAxisPanel)]
+  const view = [...timeAxis, ...priceAxis].join()
   const cached = objSelAssistMap[obj.name]
   const isCurrent = cached?.view === view && cached.begin === begin && cached.end === end
   if (!isCurrent) objSelAssistMap[obj.name] = { list: makeShapes(yAxisPanel), begin, end, view }
+  // Tests the shapes in `objSelAssistMap`.
   return isMouseIn(x, y, obj)
 }
 
