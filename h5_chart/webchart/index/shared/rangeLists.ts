@@ -15,7 +15,7 @@ import {
   ProfileShapes,
   type ProfileStyle,
 } from '../../profiles/histogram'
-import { findXIdxByPrice, lineEndIndex } from '../../profiles/lineEnds'
+import { lineEndIndex, tradesThrough } from '../../profiles/lineEnds'
 import { indexDataMap, objSelAssistMap } from '../../state/engine'
 import { webChart_sendMsg } from '../../state/messages'
 import { MinuteTimer } from '../../state/minuteTimer'
@@ -28,6 +28,7 @@ import {
   type RangeListRequest,
   type RowLayout,
   type ValueArea,
+  type VolumeRows,
   volumnDistributionData,
 } from '../../state/volumeProfiles'
 import { webChart_msgType } from '../../vocabulary/enumerations'
@@ -111,7 +112,10 @@ export function paintProfiles(
   const oldestLoadedTime = bars[bars.length - 1].t
   const shapes = new ProfileShapes(panel)
   for (const range of ranges) {
-    if (range.t < oldestLoadedTime || range.t >= newestVisibleBar.te) continue
+    const beginsBeforeBars = range.t < oldestLoadedTime
+    const isNewerThanView = range.t >= newestVisibleBar.te
+    if (beginsBeforeBars || isNewerThanView || !hasRows(range)) continue
+
     const hasVisibleBars = range.te > oldestVisibleBar.t
     const isVisible = hasVisibleBars || (keepsLines && hasLineAfter(oldestVisibleBar.t, range, panel, options))
     if (isVisible) addRange(shapes, range, options, layout)
@@ -120,8 +124,10 @@ export function paintProfiles(
   objSelAssistMap[obj.name] = { list: shapes.hits, begin: 0, end: 0 }
 }
 
+type LoadedRange = ProfileRangeItem & VolumeRows
+
 /** Whether an extended line of a range is visible, and continues after `time`. */
-function hasLineAfter(time: number, range: ProfileRangeItem, panel: _PanelParam, options: ListOptions): boolean {
+function hasLineAfter(time: number, range: LoadedRange, panel: _PanelParam, options: ListOptions): boolean {
   // `high` may be the lower edge of the highest row.
   const highestPrice = Number(range.high) + Number(range.priceOffset)
   // Compares the prices first, because there may be thousands of ranges older than the visible bars, most
@@ -129,7 +135,7 @@ function hasLineAfter(time: number, range: ProfileRangeItem, panel: _PanelParam,
   if (!isPriceRangeVisible(highestPrice, Number(range.low), panel)) return false
   const cachedArea = getValueArea(range, options.volumnPoint)
   if (!cachedArea.area) return false
-  // The cached time stays right, because new bars can only make the lines shorter.
+  // New bars may end a line earlier than the cached time. Then the line is painted outside the view, which does no harm.
   cachedArea.lastLineEndTime ??= findLastLineEnd(range, cachedArea.area, barsOfPanel(panel))
   return cachedArea.lastLineEndTime > time
 }
@@ -141,17 +147,15 @@ interface CachedArea {
   lastLineEndTime?: number
 }
 
-/**
- * Caches the value area of each range. The key is the range's `volumeRate` list, because this list is replaced when a
- * volume changes. Ticks change the `volume` list itself.
- */
+/** The value area of each range, by the range's `volumeRate` list. */
 const areaCache = new WeakMap<readonly number[], CachedArea>()
 
 /**
  * Returns the value area of a range: the rows that together have about `volumnPoint` percent of its volume. The area is
  * cached, because every frame needs it, and a range may have thousands of rows.
  */
-function getValueArea({ volume = [], volumeRate = [] }: ProfileRangeItem, volumnPoint: number): CachedArea {
+function getValueArea({ volume, volumeRate }: VolumeRows, volumnPoint: number): CachedArea {
+  // A tick changes the `volume` list itself, but replaces the `volumeRate` list. So an outdated area isn't found.
   const cached = areaCache.get(volumeRate)
   if (cached?.volumnPoint === volumnPoint) return cached
   const entry = { volumnPoint, area: calcPocHandle({ volume }, volumnPoint) }
@@ -160,50 +164,53 @@ function getValueArea({ volume = [], volumeRate = [] }: ProfileRangeItem, volumn
 }
 
 /** Returns the time at which the last extended line ends, or infinity if a line hasn't ended. */
-function findLastLineEnd(
-  { te, price = [], priceOffset = 0 }: ProfileRangeItem,
-  { midSize: pocRow, beforeSize, afterSize }: ValueArea,
-  bars: readonly KLinePoint[],
-): number {
-  // Bars are newest first, so the bar after the range has a lower index than the last bar in it. If there is no bar
-  // after the range, the index is -1, and `findXIdxByPrice` returns 0.
-  const firstIndexAfterRange = findBarIndexByTime(bars, te - 1) - 1
-  let lastEndTime = Number.NEGATIVE_INFINITY
+function findLastLineEnd(range: LoadedRange, area: ValueArea, bars: readonly KLinePoint[]): number {
+  const { te, price, priceOffset = 0 } = range
+  const lastIndexInRange = findBarIndexByTime(bars, te - 1)
   // The lines lie in the busiest row, and in the lowest and the highest row of the value area.
-  for (const row of [pocRow, beforeSize + 1, afterSize - 1]) {
-    const rowMiddle = price[row] + priceOffset / 2
-    const endIndex = findXIdxByPrice(rowMiddle, bars, firstIndexAfterRange)
-    // 0 means that no bar has ended the line: the newest bar can't, because it isn't closed.
-    if (endIndex === 0) return Number.POSITIVE_INFINITY
-    lastEndTime = Math.max(lastEndTime, bars[endIndex].t)
-  }
-  return lastEndTime
+  const lineRows = [area.midSize, area.beforeSize + 1, area.afterSize - 1]
+  const endTimes = lineRows.map((row) => lineEndTime(price[row] + priceOffset / 2, bars, lastIndexInRange))
+  return Math.max(...endTimes)
 }
 
-function addRange(shapes: ProfileShapes, range: ProfileRangeItem, options: ListOptions, layout: ListLayout): void {
+/** Returns the start of the first bar after a range that trades through a price, or infinity if there is none. */
+function lineEndTime(linePrice: number, bars: readonly KLinePoint[], lastIndexInRange: number): number {
+  // Bars are newest first. The newest one, at index 0, can't end a line, because it isn't closed.
+  for (let i = lastIndexInRange - 1; i > 0; i--) {
+    if (tradesThrough(bars[i], linePrice)) return bars[i].t
+  }
+  return Number.POSITIVE_INFINITY
+}
+
+function addRange(shapes: ProfileShapes, range: LoadedRange, options: ListOptions, layout: ListLayout): void {
   const { panel } = shapes
-  if (!hasRows(range) || !range.volume.some((rowVolume) => rowVolume > 0)) return
+  const hasVolume = range.volume.some((rowVolume) => rowVolume > 0)
+  if (!hasVolume) return
   const span = findBarSpan(panel, { startTime: range.t, endTime: range.te - 1 })
   const { startXIdx, endXIdx } = span
   // Indexes count back from the newest bar, so the start has the larger one. They are NaN beyond the time axis.
-  if (!(startXIdx >= endXIdx)) return
+  const hasBars = startXIdx >= endXIdx
+  if (!hasBars) return
 
   const { left, width } = getSpanPosition(span, panel)
   const { price, priceOffset = 0, low = 0 } = range
   shapes.addBox(options.bgFillColor, boxBetweenPrices(panel, left, width, layout.topPrice(range), low))
   if (price.length < layout.minRows) return
 
+  const rowBottom = getYaxisValue(price[0], panel)
+  const rowTop = getYaxisValue(price[0] + priceOffset, panel)
   const profile: Histogram = {
     rows: range,
     area: getValueArea(range, options.volumnPoint).area,
-    rowHeight: getYaxisValue(price[0], panel) - getYaxisValue(price[0] + priceOffset, panel),
+    rowHeight: rowBottom - rowTop,
     left,
     right: left + width,
     growsFrom: 'left',
     baseWidth: width,
     extendedEndX(rowPrice) {
+      const rowMiddle = rowPrice + priceOffset / 2
       // The search begins with the first bar after the range.
-      const endIndex = lineEndIndex(rowPrice + priceOffset / 2, barsOfPanel(panel), endXIdx - 1)
+      const endIndex = lineEndIndex(rowMiddle, barsOfPanel(panel), endXIdx - 1)
       return endIndex === undefined ? plotArea(panel).right : getXValueByIdx(endIndex, panel)
     },
     emptyRows: layout.emptyRows,

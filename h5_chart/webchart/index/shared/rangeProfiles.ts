@@ -63,6 +63,7 @@ export function paintRangeProfile(ctx: CanvasRenderingContext2D, panel: _PanelPa
       left,
       right: layout.right === 'axis' ? plotArea(panel).right : left + width,
       growsFrom: layout.growsFrom,
+      // With `spaceBetween`, bars can be as long as the panel is wide, and lines cross the whole panel.
       baseWidth: options.spaceBetween ? panel.width : width,
       lineRange: options.spaceBetween ? { left: 0, right: panel.width } : undefined,
       emptyRows: 'lines',
