@@ -12,14 +12,14 @@ import { line } from './shared/lines'
 function cciAt(prices: readonly number[], from: number, period: number): number {
   // Uses differences from the price at `from` instead of prices. Otherwise, rounding could give equal prices a small
   // distance from their mean.
-  let sum = 0
-  for (let i = from; i < from + period; i++) sum += prices[i] - prices[from]
-  const mean = sum / period
+  let differenceSum = 0
+  for (let i = from; i < from + period; i++) differenceSum += prices[i] - prices[from]
+  const meanDifference = differenceSum / period
   let distanceSum = 0
-  for (let i = from; i < from + period; i++) distanceSum += Math.abs(prices[i] - prices[from] - mean)
+  for (let i = from; i < from + period; i++) distanceSum += Math.abs(prices[i] - prices[from] - meanDifference)
   if (distanceSum === 0) return 0
-  // `mean` is relative to the price at `from`. So the distance of this price from the mean is `-mean`.
-  return -mean / ((0.015 * distanceSum) / period)
+  // Negated: if the mean is above the price at `from`, this price is below the mean.
+  return -meanDifference / ((0.015 * distanceSum) / period)
 }
 
 export const index_shock_cci = indicator({

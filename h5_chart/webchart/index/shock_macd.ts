@@ -24,8 +24,10 @@ export function computeMacd(
 ) {
   const periods = [fastEma, slowEma, macdEma]
   const hasEnoughBars = Math.min(...periods) > 1 && Math.max(...periods) <= bars.length
+  // A live update continues from `previousValues`, and only needs the newest bar.
+  const canCompute = previousValues !== undefined || hasEnoughBars
   // Without prices, all series are empty.
-  const prices = previousValues || hasEnoughBars ? pricesOf(bars, applyTo) : []
+  const prices = canCompute ? pricesOf(bars, applyTo) : []
 
   const fast = exponentialAverage(prices, fastEma, previousValues?.fast)
   const slow = exponentialAverage(prices, slowEma, previousValues?.slow)

@@ -11,9 +11,8 @@ import { line } from './shared/lines'
 export const index_shock_wpr = indicator({
   compute(bars, { period }: { period: number }) {
     const { highs, lows } = slidingRanges(bars, period)
+    // The oldest bar has no previous value. Live updates pass none, either, because they compute only the newest value.
     const valueAt = (k: number, previousValue = 0) => {
-      // Keeps the previous value while the highest and the lowest price are equal. A live update returns 0 instead,
-      // because it computes only the newest value.
       if (highs[k] === lows[k]) return previousValue
       const belowHigh = highs[k] - bars[k].c
       return (-belowHigh * 100) / (highs[k] - lows[k])

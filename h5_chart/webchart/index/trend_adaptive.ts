@@ -14,6 +14,7 @@ function sumMoves(prices: readonly number[], from: number, count: number): { tot
   let total = 0
   let up = 0
   for (let i = from; i < from + count; i++) {
+    // Prices are newest first, so the previous one has the next index.
     const change = prices[i] - prices[i + 1]
     total += Math.abs(change)
     if (change > 0) up += change
@@ -47,7 +48,8 @@ export const index_trend_ama = indicator({
     }
     // The `period` + `fastEma` - 1 oldest bars have no value.
     const valueCount = Math.max(prices.length - period - fastEma + 1, 0)
-    // With `previous`, which has the average of the bar before the newest one, computes only the newest average.
+    // For a live update, `previous` has the average at the bar before the newest one. Then only one value is computed,
+    // whatever `valueCount` is.
     return { array: recursiveSeries(valueCount, valueAt, previous?.array) }
   },
   barsPerUpdate: ({ period }) => period + 1,
@@ -63,11 +65,14 @@ export const index_trend_ama = indicator({
  */
 function fractalDimension(highs: number[], lows: number[], newer: number, period: number): number | undefined {
   const older = newer + period
-  // Price ranges per bar: the sum for the two periods, and that of both together.
+  // Price ranges per bar: the sum for the two periods, and the range of both periods together.
   const halvesRange = (highs[newer] - lows[newer] + highs[older] - lows[older]) / period
   if (halvesRange === 0) return undefined
   const wholeRange = (Math.max(highs[newer], highs[older]) - Math.min(lows[newer], lows[older])) / (2 * period)
-  return Math.log(halvesRange / wholeRange) / Math.LN2
+  // 2 if the price moved straight, so that each period has half of the whole range. 4 if each has the whole range.
+  const ratio = halvesRange / wholeRange
+  // The logarithm to base 2.
+  return Math.log(ratio) / Math.LN2
 }
 
 export const index_trend_frama = indicator({
@@ -82,6 +87,7 @@ export const index_trend_frama = indicator({
       const factor = Math.exp(-4.6 * (dimension - 1))
       return factor * prices[k] + (1 - factor) * previousValue
     }
+    // Each value compares two successive periods, so it needs 2 * `period` bars.
     const valueCount = Math.max(bars.length - 2 * period + 1, 0)
     return { array: recursiveSeries(valueCount, valueAt, previous?.array) }
   },
@@ -111,12 +117,14 @@ export function calculateCMO(prices: readonly number[], period: number, index: n
 
 export const index_trend_vidya = indicator({
   compute(bars, { periodCmo, periodEma, applyTo }: VidyaSettings, previous) {
-    if (!previous && bars.length < periodEma - 1) return undefined
+    const isLiveUpdate = previous !== undefined
+    // With `periodEma` - 1 bars, the line already shows their prices.
+    if (!isLiveUpdate && bars.length < periodEma - 1) return undefined
     const prices = pricesOf(bars, applyTo)
     const factor = 2 / (1 + periodEma)
     const valueAt = (k: number, previousValue: number | undefined) => {
       // The averages of the oldest `periodEma` bars are their prices.
-      const isWarmingUp = !previous && k >= prices.length - periodEma
+      const isWarmingUp = !isLiveUpdate && k >= prices.length - periodEma
       if (previousValue === undefined || isWarmingUp) return prices[k]
       const weight = factor * Math.abs(calculateCMO(prices, periodCmo, k))
       return prices[k] * weight + previousValue * (1 - weight)

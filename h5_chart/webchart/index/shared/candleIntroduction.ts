@@ -10,8 +10,10 @@ import { webchart_getChartLangStr } from '../../vocabulary/symbolTexts'
 
 /** Width of the note that explains a pattern, in px. */
 const noteWidth = 240
-/** Distance in px between the note and the centre of the pattern's mark. The stylesheet has it as the top margin. */
+/** Distance between the note and the centre of the pattern's mark, in px. */
 const noteDistance = 16
+/** Margin above the note in the stylesheet, in px. */
+const noteMargin = 16
 
 /** The note that explains a pattern. Created when a note is first opened. */
 let introEl: HTMLElement | undefined
@@ -37,14 +39,15 @@ function placeNote(note: HTMLElement, layer: Element, markCentre: Point): void {
   const height = note.offsetHeight
   const topBelowMark = markCentre.y + noteDistance
   const fitsBelow = layerTop + topBelowMark + height <= window.innerHeight
-  const top = fitsBelow ? topBelowMark : markCentre.y - noteDistance - height
+  const topAboveMark = markCentre.y - noteDistance - height
   // In landscape, a long text may fit neither below the mark nor above it. Then the note begins
   // at the top of the screen.
-  const visibleTop = Math.max(top, -layerTop)
+  const top = Math.max(fitsBelow ? topBelowMark : topAboveMark, -layerTop)
+  // `style.top` places the upper edge of the margin.
+  note.style.top = `${top - noteMargin}px`
+
   const left = markCentre.x - noteWidth / 2
   const maxLeft = window.innerWidth - noteWidth
-  // The top margin moves the note down again.
-  note.style.top = `${visibleTop - noteDistance}px`
   note.style.left = `${Math.max(0, Math.min(left, maxLeft))}px`
 }
 

@@ -99,13 +99,13 @@ function limitsFor(bars: readonly Bar[], strictness: number) {
 }
 
 /**
- * Whether the newest close is below the average close. Averages the differences instead of the closes: because of
- * rounding, the average of equal closes may differ from them.
+ * Whether the newest close is below the average close. Adds up differences instead of closes: because of rounding, the
+ * average of equal closes may differ from them.
  */
 function closesBelowAverage(bars: readonly Bar[]): boolean {
   const newestClose = bars[0].c
   const sumOfDifferences = bars.reduce((sum, { c }) => sum + (c - newestClose), 0)
-  return sumOfDifferences / bars.length > 0
+  return sumOfDifferences > 0
 }
 
 const bodyTop = ({ o, c }: Bar): number => Math.max(o, c)

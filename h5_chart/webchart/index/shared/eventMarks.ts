@@ -84,9 +84,9 @@ export function createMarkFunctions() {
     const { FINANCE, NOTICE } = filter.kLineEventType
     const marks: KLineEventMark[] = []
     for (const type of visibleTypes(filter)) {
-      // Economic data and news belong to the slot in which they happen. A dividend during a night or a weekend belongs
-      // to the next bar, and so do the company's other events.
-      const sTime = type === FINANCE || type === NOTICE ? start : previousEnd
+      // Other events, such as a dividend, may happen while the market is closed. Then they belong to the next slot.
+      const isEconomyOrNews = type === FINANCE || type === NOTICE
+      const sTime = isEconomyOrNews ? start : previousEnd
       if (sTime === undefined) continue
       const isInSlot = ({ time }: KLineEventItem) => time >= sTime && time < end
       const events = filter.eventList.filter((event) => event.type === type && isInSlot(event))
@@ -98,7 +98,10 @@ export function createMarkFunctions() {
     return marks
   }
 
-  /** Returns the event markers of a future slot. `slotIndex` is its index in `slots`, where 0 is the newest bar. */
+  /**
+   * Returns the event markers of a future slot. `barIndex` is its index on the chart, which is negative, and `slotIndex`
+   * its index in `slots`.
+   */
   function marksOfFutureSlot(barIndex: number, slotIndex: number, slots: readonly TimeSlot[], filter: EventFilter) {
     const slot = slots[slotIndex]
     const isHidden = filter.kLineEvent.includes(filter.kLineEventType.HIDE_NOT_OCCURRED)
@@ -121,8 +124,10 @@ export function createMarkFunctions() {
     const maxFutureSlots = 240
     const includesFuture = beginIndex < maxFutureSlots && request.replayMode === 0
     if (includesFuture) {
-      for (let barIndex = beginIndex - maxFutureSlots; barIndex < beginIndex; barIndex++) {
-        // Bar indexes count into the past, slot indexes into the future.
+      // Begins with the farthest slot. Slots between the newest bar and `data` are missing in `slots`, and get no markers.
+      for (let distance = maxFutureSlots; distance > 0; distance--) {
+        const barIndex = beginIndex - distance
+        // The newest bar has the bar index 0 and the slot index `addedBarCount`. Slot indexes count into the future.
         const slotIndex = addedBarCount - barIndex
         list.push(...marksOfFutureSlot(barIndex, slotIndex, slots, request))
       }

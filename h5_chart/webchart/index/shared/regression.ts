@@ -22,7 +22,7 @@ export const webchart_samePricePointsGroup = (gA: readonly PricePoint[], gB: rea
 
 /**
  * Returns 1 if the prices of `A` contain those of `B`, 2 if those of `B` contain those of `A`, otherwise 0. Compares
- * the prices as comma-separated texts.
+ * comma-separated texts, so the prices 11 and 2 also contain the prices 1 and 2.
  */
 export function webchart_includePricePointsGroup(A: readonly PricePoint[], B: readonly PricePoint[]): 0 | 1 | 2 {
   const pricesA = A.map(priceOf).join()
@@ -57,8 +57,8 @@ export function webchart_getLinearRegression(points: readonly PricePoint[]) {
 }
 
 /**
- * Returns the shortest distance from a point to a line. With a panel, returns the difference in price instead, with its
- * sign if `isAbs` is false.
+ * Returns the shortest distance from a point to a line. With any `panelParam`, returns the difference in price instead,
+ * with its sign if `isAbs` is false.
  */
 export function webchart_pointToLineDistance(
   point: PricePoint,
@@ -67,10 +67,11 @@ export function webchart_pointToLineDistance(
   panelParam?: unknown,
   isAbs = true,
 ): number {
-  const difference = valueOrY(point) - (slope * point.x + intercept)
-  const hasPanel = panelParam !== undefined && panelParam !== null
-  if (!hasPanel) return Math.abs(difference) / Math.sqrt(slope ** 2 + 1)
-  return isAbs ? Math.abs(difference) : difference
+  const linePrice = slope * point.x + intercept
+  const priceDifference = valueOrY(point) - linePrice
+  const returnsDistance = panelParam === undefined || panelParam === null
+  if (returnsDistance) return Math.abs(priceDifference) / Math.sqrt(slope ** 2 + 1)
+  return isAbs ? Math.abs(priceDifference) : priceDifference
 }
 
 /**

@@ -24,9 +24,11 @@ export function nextVwapStep(bar: KLinePoint, applyTo: number, previous = initia
   const volume = bar.v > 0 ? bar.v : 1
   const totalVolume = previous.totalVolume + volume
   const vwap = previous.vwap + (price - previous.vwap) * (volume / totalVolume)
+
+  // The usual formulas for a running mean and a running population variance, which don't need the earlier values.
   const count = previous.count + 1
-  // The new mean and variance follow from the previous ones, without the values at earlier bars.
   const distance = vwap - previous.meanVwap
+  const meanVwap = previous.meanVwap + distance / count
   const variance = (previous.count / count) * (previous.deviation ** 2 + distance ** 2 / count)
-  return { vwap, totalVolume, count, meanVwap: previous.meanVwap + distance / count, deviation: Math.sqrt(variance) }
+  return { vwap, totalVolume, count, meanVwap, deviation: Math.sqrt(variance) }
 }
