@@ -23,34 +23,38 @@ interface Settings {
 }
 
 /** Computes the signal line, an average of the main line `stochList`. */
-function signalLine(stochList: readonly number[], barCount: number, dPeriod: number, calMode: number): number[] {
+function signalLine(stochList: readonly number[], barCount: number, settings: Settings): number[] {
+  const { kPeriod, slowing, dPeriod, calMode } = settings
   // The oldest bars, which have no value, count as 0. The first signals may include these zeros.
   const oldestFirst = padWithZeros(stochList, barCount).reverse()
   const signals = get_webchart_calMode_list(calMode, oldestFirst, dPeriod) ?? []
-  // Whatever its period is, the signal line begins two bars after the main line.
-  const signalCount = stochList.length - 2
-  return signals.reverse().slice(0, signalCount)
+  // The main line begins with the first bar that completes both periods.
+  const firstValueIndex = kPeriod + slowing - 2
+  // Whatever its period is, the signal line begins two bars later.
+  return signals.slice(firstValueIndex + 2).reverse()
 }
 
 export const index_shock_stoch = indicator({
-  compute(bars, { kPeriod, slowing, dPeriod, calMode, priceField }: Settings, previous) {
+  compute(bars, settings: Settings, previous) {
+    const { kPeriod, slowing, dPeriod, calMode, priceField } = settings
     const hasEnoughBars = bars.length > kPeriod + dPeriod + slowing
     if (!previous && !hasEnoughBars) return { stochList: [], signalList: [] }
 
-    const barsOfCloses = bars.map(({ c }) => ({ h: c, l: c }))
+    const closes = bars.map(({ c }) => c)
+    const barsOfCloses = closes.map((c) => ({ h: c, l: c }))
     const { highs, lows } = slidingRanges(priceField === 1 ? bars : barsOfCloses, kPeriod)
     const stochList = windowSeries(bars.length, kPeriod + slowing - 1, (k) => {
       let aboveLow = 0
       let range = 0
       for (let i = k; i < k + slowing; i++) {
-        aboveLow += bars[i].c - lows[i]
+        aboveLow += closes[i] - lows[i]
         range += highs[i] - lows[i]
       }
       return range === 0 ? 100 : (aboveLow / range) * 100
     })
     const signalList = previous
       ? movingAverage(stochList, dPeriod, calMode, previous.signalList)
-      : signalLine(stochList, bars.length, dPeriod, calMode)
+      : signalLine(stochList, bars.length, settings)
     return { stochList, signalList }
   },
   barsPerUpdate: ({ kPeriod, slowing, dPeriod, calMode }) => {
