@@ -23,6 +23,7 @@ const qualityRange = [
 
 function isChannel(run: SwingRun, { slopeRaito, diffStep }: (typeof qualityRange)[number]): boolean {
   if (!breaksOut(run)) return false
+  // The last swing is the breakout.
   const { upArr: highs, downArr: lows } = getUpAndDown(run.slice(0, -1))
   const haveSameSlope = areParallel(slopeOf(highs), slopeOf(lows), slopeRaito)
   return haveSameSlope && isStraight(highs, diffStep) && isStraight(lows, diffStep)
@@ -47,21 +48,23 @@ function spanOf({ points }: Channel): { start: number; end: number; breakout: nu
  * one, it isn't added.
  */
 const merge: MergeMatches = (storedChannels, foundChannels) => {
+  // Oldest first.
   const newestChannel = foundChannels[foundChannels.length - 1]
   const newest = spanOf(newestChannel)
-  const matches = storedChannels.filter((channel) => {
+  const remaining = storedChannels.filter((channel) => {
     const { start, end } = spanOf(channel)
     const isWithinNewest = start >= newest.start && end <= newest.end
     return !isWithinNewest
   })
 
-  const spans = storedChannels.map(spanOf)
-  const isEndOfStored = spans.some(({ start, end }) => start < newest.start && end === newest.end)
-  if (!isEndOfStored) matches.push(newestChannel)
-  // With the same end, only the breakout has moved. With a later breakout, the stored channel is the newer one.
-  const isKnown = ({ start, end, breakout }: typeof newest) =>
-    start <= newest.start && (end === newest.end || breakout >= newest.breakout)
-  return { matches, isNew: !spans.some(isKnown) }
+  const storedSpans = storedChannels.map(spanOf)
+  const isEndOfStored = storedSpans.some(({ start, end }) => start < newest.start && end === newest.end)
+  if (isEndOfStored) return { matches: remaining, isNew: false }
+
+  // Only the breakout of a stored channel has moved.
+  const isStored = storedSpans.some(({ start, end }) => start === newest.start && end === newest.end)
+  const isWithinStored = storedSpans.some(({ start, breakout }) => start <= newest.start && breakout >= newest.breakout)
+  return { matches: [...remaining, newestChannel], isNew: !isStored && !isWithinStored }
 }
 
 const pattern = createChartPattern({
@@ -74,6 +77,7 @@ const pattern = createChartPattern({
   matchRun: (run, limits) => (isChannel(run, limits) ? { points: run } : undefined),
   merge,
   createFigure(positions) {
+    // The lines end at the last swing before the breakout.
     const { lines, area } = fitTrendLines(positions.slice(0, -1))
     return { lines, paintOnlyArea: area }
   },

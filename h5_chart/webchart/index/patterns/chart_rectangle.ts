@@ -5,7 +5,7 @@ import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import type { ZigZagPoint } from '../shared/zigzag'
 import { type ChartPatternMatch, createChartPattern, type SwingRun } from './shared/chartPattern'
 import type { PatternFigure } from './shared/figure'
-import { areaBetween, breaksOut, getUpAndDown, trendPriceAt } from './shared/sides'
+import { areaBetween, breaksOut, getUpAndDown, trendPriceAt, withoutBreakout } from './shared/sides'
 import { mergeByTime, runsOldestFirst } from './shared/swingRuns'
 
 /**
@@ -34,12 +34,13 @@ function createEdge(side: readonly ZigZagPoint[], firstSwing: ZigZagPoint, lastS
  * on the upper line, and two on the lower one.
  */
 function matchRectangle(run: SwingRun, toleranceRatio: number): ChartPatternMatch | undefined {
-  const rectangleSwings = run.slice(0, -1)
+  if (!breaksOut(run)) return undefined
+  const rectangleSwings = withoutBreakout(run)
   const { upArr: highs, downArr: lows } = getUpAndDown(rectangleSwings)
   const [firstSwing, secondSwing] = rectangleSwings
   const lastSwing = rectangleSwings[rectangleSwings.length - 1]
   const maxStep = toleranceRatio * Math.abs(firstSwing.value - secondSwing.value)
-  if (!isHorizontal(highs, maxStep) || !isHorizontal(lows, maxStep) || !breaksOut(run)) return undefined
+  if (!isHorizontal(highs, maxStep) || !isHorizontal(lows, maxStep)) return undefined
 
   const upperEdge = createEdge(highs, firstSwing, lastSwing)
   const lowerEdge = createEdge(lows, firstSwing, lastSwing)

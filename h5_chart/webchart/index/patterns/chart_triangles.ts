@@ -17,6 +17,7 @@ import {
   steepnessRatio,
   swingsStayBetween,
   trendPriceAt,
+  withoutBreakout,
 } from './shared/sides'
 
 interface Limits extends Readonly<Record<string, number>> {
@@ -38,15 +39,15 @@ interface Limits extends Readonly<Record<string, number>> {
  */
 function breaksOutOfTriangle(prices: readonly number[]): boolean {
   const [, leadInStart, leadInEnd] = prices
-  const [previousTurn, turn, endPrice] = prices.slice(-3)
-  if (endPrice > turn) return endPrice > Math.max(leadInStart, leadInEnd) + Math.abs(leadInStart - leadInEnd) * 0.382
-  const low = Math.min(previousTurn, turn)
-  const high = Math.max(previousTurn, turn)
-  return endPrice < low - (high - low) * 0.382
+  const [previousTurn, lastTurn, endPrice] = prices.slice(-3)
+  const upperLimit = Math.max(leadInStart, leadInEnd) + Math.abs(leadInStart - leadInEnd) * 0.382
+  const lowerLimit = Math.min(previousTurn, lastTurn) - Math.abs(previousTurn - lastTurn) * 0.382
+  const isUpwards = endPrice > lastTurn
+  return isUpwards ? endPrice > upperLimit : endPrice < lowerLimit
 }
 
 /** Whether more than 23.6 % of the move that leads into the triangle remain after the triangle's second swing. */
-function keepsLeadIn([, leadInStart, leadInEnd, secondSwing]: readonly number[]): boolean {
+function keepsLeadIn(leadInStart: number, leadInEnd: number, secondSwing: number): boolean {
   const limitPrice = leadInStart + (leadInEnd - leadInStart) * 0.236
   return leadInEnd > leadInStart ? secondSwing > limitPrice : secondSwing < limitPrice
 }
@@ -54,43 +55,48 @@ function keepsLeadIn([, leadInStart, leadInEnd, secondSwing]: readonly number[])
 /** A test for triangles with a horizontal side. `prices` are those of the swings in `run`. */
 type TriangleTest = (prices: readonly number[], run: SwingRun, limits?: Partial<Limits>) => boolean
 
+/** Whether the lows of a triangle rise along a straight line, which meets the line along the highs after the triangle. */
+function hasRisingLows(triangleSwings: SwingRun, distancesThreshold: number): boolean {
+  const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
+  // Each low leaves more than 38.2 % of the rise before it.
+  if (!swingsStayBetween(triangleSwings, { checked: lows, from: 0.382, to: 1 })) return false
+
+  const lastHigh = highs[highs.length - 1]
+  const areLowsSteeper = Math.abs(slopeOf(lows)) > Math.abs(slopeOf(highs))
+  const isLastHighAboveLows = lastHigh.value > trendPriceAt(lows, lastHigh.x)
+  return areLowsSteeper && isLastHighAboveLows && webchart_checkDistances(lows, distancesThreshold)
+}
+
 /**
- * Whether some swings have a horizontal upper side over rising lows. The run begins with the swing before the lead-in,
- * which is the move into the triangle, and ends with the breakout. The breakout isn't checked.
+ * Whether some swings have a horizontal upper side over rising lows. The lead-in is the price move into the triangle. A
+ * further swing comes before it, and the breakout comes last. Neither of them is checked.
  */
 function hasRisingShape(run: SwingRun, { converge = 0.05, distancesThreshold = 0.05 }: Partial<Limits> = {}): boolean {
-  const [, leadInStart, leadInEnd] = run
-  const triangleSwings = run.slice(2, -1)
+  const leadInStart = run[1].value
+  const triangleSwings = withoutBreakout(run.slice(2))
+  // The lead-in ends at the first swing of the triangle.
+  const [leadInEnd, secondSwing] = pricesOf(triangleSwings)
+  if (!keepsLeadIn(leadInStart, leadInEnd, secondSwing)) return false
+
   const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
   const minHigh = Math.min(...pricesOf(highs))
   const maxHigh = Math.max(...pricesOf(highs))
-  const lastHigh = highs[highs.length - 1]
-  const lastLow = lows[lows.length - 1]
-
-  const isTopHorizontal = maxHigh - minHigh < Math.abs(leadInStart.value - leadInEnd.value) * converge
-  const isTopAboveLows = minHigh > lastLow.value
-  if (!isTopHorizontal || !isTopAboveLows || !keepsLeadIn(pricesOf(run))) return false
-
-  // Each low leaves more than 38.2 % of the rise before it.
-  return (
-    swingsStayBetween(triangleSwings, lows, 0.382, 1) &&
-    Math.abs(slopeOf(lows)) > Math.abs(slopeOf(highs)) &&
-    webchart_checkDistances(lows, distancesThreshold) &&
-    lastHigh.value > trendPriceAt(lows, lastHigh.x)
-  )
+  const isTopHorizontal = maxHigh - minHigh < Math.abs(leadInStart - leadInEnd) * converge
+  const isTopAboveLows = minHigh > lows[lows.length - 1].value
+  return isTopHorizontal && isTopAboveLows && hasRisingLows(triangleSwings, distancesThreshold)
 }
 
 /** Whether some swings are a triangle with a horizontal upper side over rising lows. */
 const isRisingTriangle: TriangleTest = (prices, run, limits) =>
   breaksOutOfTriangle(prices) && hasRisingShape(run, limits)
 
-/**
- * Whether some swings are a triangle with a horizontal lower side under falling highs. Upside down, it has the shape of
- * a rising triangle. The rule for the breakout is the same for both, so `prices` aren't turned.
- */
+/** Whether some swings are a triangle with a horizontal lower side under falling highs. */
 const isFallingTriangle: TriangleTest = (prices, run, limits) => {
+  // The limits for the breakout are the same as for a rising triangle.
+  if (!breaksOutOfTriangle(prices)) return false
+  // Upside down, a falling triangle has the shape of a rising one.
   const upsideDownRun = run.map((swing) => ({ ...swing, value: -swing.value }))
-  return breaksOutOfTriangle(prices) && hasRisingShape(upsideDownRun, limits)
+  return hasRisingShape(upsideDownRun, limits)
 }
 
 /** The tests for triangles with a horizontal side, by type code. */
@@ -104,9 +110,10 @@ export const index_chart_triangle_handle: Readonly<Record<number, TriangleTest>>
  * there is no such triangle.
  */
 function isSymmetricalTriangle(prices: readonly number[], run: SwingRun, limits: Limits): 'up' | 'down' | false {
-  const triangleSwings = run.slice(0, -1)
-  // Each swing takes back a part of the move before it, but not all of it. So the sides can't run apart.
-  if (!breaksOut(run) || !swingsStayBetween(triangleSwings, triangleSwings, 0.236, 0.764)) return false
+  if (!breaksOut(run)) return false
+  const triangleSwings = withoutBreakout(run)
+  // Each swing takes back 23.6 to 76.4 % of the move before it. So the sides can't run apart.
+  if (!swingsStayBetween(triangleSwings, { from: 0.236, to: 0.764 })) return false
 
   const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
   const highSlope = slopeOf(highs)
@@ -117,7 +124,7 @@ function isSymmetricalTriangle(prices: readonly number[], run: SwingRun, limits:
     webchart_checkDistances(highs, limits.distancesThreshold) &&
     webchart_checkDistances(lows, limits.distancesThreshold) &&
     endsBetweenTrendLines(triangleSwings)
-  return isTriangle && breakoutDirection(prices)
+  return isTriangle ? breakoutDirection(prices) : false
 }
 
 const titles: Readonly<Record<number, string>> = {
@@ -129,7 +136,8 @@ export const index_chart_triangle = createConvergingPattern<Limits>({
   title: (type) => titles[type],
   maxSwings: 13,
   minSwings: 7,
-  leadingSwingCount: 2,
+  firstComparedSwing: 1,
+  firstLineSwing: 2,
   quality: [
     { converge: 0.1, distancesThreshold: 0.1 },
     { converge: 0.05, distancesThreshold: 0.05 },

@@ -13,6 +13,7 @@ import {
   slopeOf,
   steepnessRatio,
   swingsStayBetween,
+  withoutBreakout,
 } from './shared/sides'
 
 interface Limits extends Readonly<Record<string, number>> {
@@ -37,9 +38,10 @@ function isWedge(swings: SwingRun, isRising: boolean, limits: Limits): boolean {
   const { upArr: highs, downArr: lows } = getUpAndDown(swings)
   const steepSide = isRising ? lows : highs
   const flatSide = isRising ? highs : lows
-  // In a rising wedge, each low leaves a part of the rise before it, and each high exceeds the previous high.
-  if (!swingsStayBetween(swings, steepSide, 0.236, 0.764)) return false
-  if (!swingsStayBetween(swings, flatSide, -0.236, -0.764)) return false
+  // In a rising wedge, each low takes back 23.6 to 76.4 % of the rise before it.
+  if (!swingsStayBetween(swings, { checked: steepSide, from: 0.236, to: 0.764 })) return false
+  // Each high exceeds the previous high by 23.6 to 76.4 % of the fall between them.
+  if (!swingsStayBetween(swings, { checked: flatSide, from: -0.236, to: -0.764 })) return false
 
   const steepSlope = slopeOf(steepSide)
   const flatSlope = slopeOf(flatSide)
@@ -61,7 +63,7 @@ function isWedge(swings: SwingRun, isRising: boolean, limits: Limits): boolean {
  */
 function checkWedgeType(prices: readonly number[], run: SwingRun, limits: Limits, type: number): string | false {
   const isRising = type === T.INDEX_CHART_WEDGE_RISING
-  if (!breaksOut(run) || !isWedge(run.slice(0, -1), isRising, limits)) return false
+  if (!breaksOut(run) || !isWedge(withoutBreakout(run), isRising, limits)) return false
   const wedgeDirection = isRising ? 'up' : 'down'
   return breakoutDirection(prices) + wedgeDirection
 }

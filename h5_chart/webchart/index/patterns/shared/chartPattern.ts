@@ -8,7 +8,7 @@ import { webChart_getXInPanelByTimeStamp } from '../../../axes/viewport'
 import { getValueFromIndexObj } from '../../../objects/indicatorOptions'
 import type { IndexModule } from '../../../objects/kinds'
 import { indexDataMap } from '../../../state/engine'
-import type { _PanelParam, DrawObj, Point, TopLeftTextItem } from '../../../state/records'
+import type { _PanelParam, DrawObj, IndexData, Point, TopLeftTextItem } from '../../../state/records'
 import { indexNewDataType } from '../../../vocabulary/enumerations'
 import {
   patternSettings,
@@ -94,6 +94,14 @@ export function __oldPointXIdxHdnale(matches: readonly ChartPatternMatch[]): voi
   for (const point of matches.flatMap(({ points }) => points)) point.x += 1
 }
 
+/** Moves the results of an indicator one bar into the past. Call when a new bar has been added. */
+function shiftResults(data: IndexData): void {
+  data.end = (data.end ?? 0) + 1
+  // 0 stays 0, so that the results include the new bar, too.
+  if (data.begin) data.begin += 1
+  __oldPointXIdxHdnale(data.points)
+}
+
 /** Returns the x of a swing, or NaN if the chart doesn't have its bar. */
 const xOf = ({ s: time = Number.NaN }: ZigZagPoint, panel: _PanelParam): number =>
   Number(webChart_getXInPanelByTimeStamp(time, panel))
@@ -125,9 +133,14 @@ export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
 
 /**
  * Returns the runs of `swings` (newest first) that are the pattern. Leaves out a run within an earlier match, because
- * both are parts of the same pattern.
+ * both are parts of the same pattern. For `newestOnly`, see `ListRuns`.
  */
-function findMatches<Limits>(pattern: ChartPattern<Limits>, obj: DrawObj, swings: Swings, newestOnly: boolean) {
+function findMatches<Limits>(
+  pattern: ChartPattern<Limits>,
+  obj: DrawObj,
+  swings: Swings,
+  { newestOnly }: { newestOnly: boolean },
+): ChartPatternMatch[] {
   const limits = pattern.quality[patternSettings(obj).quality]
   const matches: ChartPatternMatch[] = []
   const matchedRuns: SwingRun[] = []
@@ -161,11 +174,13 @@ export function createChartPattern<Limits>(
       const swings = calcZigZag(obj, bars, begin)
       const newestSwings = swings.slice(0, pattern.maxSwings)
       const { checkHistory } = patternSettings(obj)
-      const searchedSwings = checkHistory ? swings : newestSwings
+      const points = checkHistory
+        ? findMatches(pattern, obj, swings, { newestOnly: false })
+        : findMatches(pattern, obj, newestSwings, { newestOnly: true })
       indexDataMap[obj.name] = {
         begin,
         end: begin + bars.length,
-        points: findMatches(pattern, obj, searchedSwings, !checkHistory),
+        points,
         // Live updates change these two lists: see `webchart_commonGetNewPointCalcList`.
         calcZigPointList: copyPoints(swings.slice(0, webchart_zigzag_calcNewPoint_count)),
         rangeZigPointList: copyPoints(newestSwings),
@@ -176,21 +191,16 @@ export function createChartPattern<Limits>(
     calcNewData(obj, changeType) {
       const data = indexDataMap[obj.name]
       if (!data) return
-      // `begin` is the index of the newest bar in the results. It isn't 0 while the user looks at older bars.
+      if (changeType === indexNewDataType.ADD) shiftResults(data)
+      // The results begin with an older bar while the user looks at older bars.
       const includesNewestBar = !data.begin
-      if (changeType === indexNewDataType.ADD) {
-        // The new bar increases the indexes of all others. `begin` stays 0 if it is 0, so that the results include the
-        // new bar, too.
-        data.end = (data.end ?? 0) + 1
-        if (data.begin) data.begin += 1
-        __oldPointXIdxHdnale(data.points)
-      }
       if (!includesNewestBar) return
 
-      const { forbid, list: newestSwings } = webchart_commonGetNewPointCalcList(obj, changeType)
-      if (forbid) return
-      const found = findMatches(pattern, obj, newestSwings, true)
+      const { forbid: isUnchanged, list: newestSwings } = webchart_commonGetNewPointCalcList(obj, changeType)
+      if (isUnchanged) return
+      const found = findMatches(pattern, obj, newestSwings, { newestOnly: true })
       if (found.length === 0) return
+
       const { matches, isNew } = pattern.merge(data.points, found)
       data.points = matches
       if (isNew) webchart_commonNewCreateChartIndexDialog(obj)

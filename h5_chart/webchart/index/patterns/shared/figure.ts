@@ -40,9 +40,27 @@ export function recordAndDrawLine(ctx: CanvasPath, lines: PatternLine[], width: 
     ctx.lineTo(x1, y1)
     lines.push({ ...lastCorner, x1, y1, lineWidth: width })
     lastCorner = { x: x1, y: y1 }
+    // For the next corner: `lineTo(x1, y1)(x2, y2)`.
     return lineTo
   }
   return lineTo
+}
+
+/** Adds a line to the current path. */
+function traceLine(ctx: CanvasPath, corners: Corners): void {
+  ctx.moveTo(corners[0].x, corners[0].y)
+  for (let k = 1; k < corners.length; k++) ctx.lineTo(corners[k].x, corners[k].y)
+}
+
+/** Returns the segments between successive corners. */
+function segmentsOf(corners: Corners): PaintedLine[] {
+  const segments: PaintedLine[] = []
+  for (let k = 1; k < corners.length; k++) {
+    const from = corners[k - 1]
+    const to = corners[k]
+    segments.push({ x: from.x, y: from.y, x1: to.x, y1: to.y })
+  }
+  return segments
 }
 
 /** Adds a closed outline to the current path, and records its edges as one polygon. */
@@ -51,23 +69,16 @@ export function recordAndDrawPolygon(ctx: CanvasPath, polygons: PaintedLine[][],
   const lastCorner = corners[corners.length - 1]
   const isClosed = firstCorner.x === lastCorner.x && firstCorner.y === lastCorner.y
   const outline = isClosed ? corners : [...corners, firstCorner]
-
-  const edges: PaintedLine[] = []
-  ctx.moveTo(firstCorner.x, firstCorner.y)
-  for (let k = 1; k < outline.length; k++) {
-    const from = outline[k - 1]
-    const to = outline[k]
-    ctx.lineTo(to.x, to.y)
-    edges.push({ x: from.x, y: from.y, x1: to.x, y1: to.y })
-  }
-  polygons.push(edges)
+  traceLine(ctx, outline)
+  polygons.push(segmentsOf(outline))
 }
 
-/** Adds a line to `path`, and its segments to `segments`. */
-function traceLine(path: CanvasPath, corners: Corners, lineWidth: number, segments: PatternLine[]): void {
-  const start = corners[0]
-  const lineTo = recordAndDrawLine(path, segments, lineWidth, start.x, start.y)
-  for (const { x, y } of corners.slice(1)) lineTo(x, y)
+/** Fills an area. Adds its outline to `hitAreas`, if given. */
+function fillArea(ctx: CanvasRenderingContext2D, corners: Corners, color?: string, hitAreas: PaintedLine[][] = []) {
+  setContext(ctx, { fillStyle: color })
+  ctx.beginPath()
+  recordAndDrawPolygon(ctx, hitAreas, corners)
+  ctx.fill()
 }
 
 /** Paints the patterns of an indicator in its style. From now on, only these patterns can be hit. */
@@ -82,26 +93,16 @@ export function paintFigures(ctx: CanvasRenderingContext2D, obj: DrawObj, figure
   setContext(ctx, { strokeStyle: lineColor, lineWidth })
   setLineStyle(ctx, lineStyle, lineWidth)
   ctx.beginPath()
-  // `traceLine` needs a path, but these lines are only for hit tests.
-  const unpaintedPath = new Path2D()
-  for (const { lines, hitLines } of figures) {
-    // Most figures have no `hitLines`: then the painted lines can be hit.
-    const paintedSegments = hitLines ? [] : hitSegments
-    for (const line of lines) traceLine(ctx, line, lineWidth, paintedSegments)
-    for (const line of hitLines ?? []) traceLine(unpaintedPath, line, lineWidth, hitSegments)
+  for (const { lines, hitLines = lines } of figures) {
+    for (const line of lines) traceLine(ctx, line)
+    for (const segment of hitLines.flatMap(segmentsOf)) hitSegments.push({ ...segment, lineWidth })
   }
   ctx.stroke()
   webchart_resetLineStyle(ctx)
 
-  const fillArea = (corners: Corners, opacityPercent: number, polygons: PaintedLine[][]) => {
-    setContext(ctx, { fillStyle: getFillColorByLineColor(lineColor, opacityPercent) })
-    ctx.beginPath()
-    recordAndDrawPolygon(ctx, polygons, corners)
-    ctx.fill()
-  }
   for (const { area, paintOnlyArea } of figures) {
-    if (area) fillArea(area, 20, hitAreas)
-    if (paintOnlyArea) fillArea(paintOnlyArea, 27, [])
+    if (area) fillArea(ctx, area, getFillColorByLineColor(lineColor, 20), hitAreas)
+    if (paintOnlyArea) fillArea(ctx, paintOnlyArea, getFillColorByLineColor(lineColor, 27))
   }
 }
 

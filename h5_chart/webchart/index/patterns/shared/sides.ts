@@ -3,17 +3,15 @@
  * triangles and wedges. The highs are one side of the pattern, the lows are the other. All points are oldest first.
  */
 import type { Point } from '../../../state/records'
-import {
-  type PricePoint,
-  webchart_checkDistances,
-  webchart_getLinearRegression,
-  webchart_linearRegression,
-} from '../../shared/regression'
+import { type PricePoint, webchart_getLinearRegression, webchart_linearRegression } from '../../shared/regression'
 import type { ZigZagPoint } from '../../shared/zigzag'
 
 type Swings = readonly ZigZagPoint[]
 
 export const pricesOf = (points: Swings): number[] => points.map(({ value }) => value)
+
+/** Leaves out the last point of a pattern, at which the price has broken out. */
+export const withoutBreakout = <Turn>(points: readonly Turn[]): readonly Turn[] => points.slice(0, -1)
 
 /**
  * Splits the points of a pattern into its two sides. Highs and lows alternate, so every other point belongs to the same
@@ -55,24 +53,31 @@ export function isStraight(points: Swings, tolerance: number): boolean {
   const range = Math.max(...prices) - Math.min(...prices)
   // Equal prices have a range of 0. They are on a straight line, so any distance above 0 accepts them.
   const maxDistance = tolerance * range || 1
-  const usesPriceDistance = true
-  return webchart_checkDistances(points, tolerance, maxDistance, usesPriceDistance)
+  const { slope, intercept } = webchart_linearRegression(points)
+  return points.every(({ x, value }) => Math.abs(value - (slope * x + intercept)) < maxDistance)
 }
 
 /**
- * Whether the swings in `subset` (all, or only the highs or the lows) stay between two limits. The limits are fractions
- * of the price move that ended at the previous swing: 0 is the price at which that move began, 1 is the price at which
- * it ended. Negative fractions lie beyond the start of that move.
+ * The prices between which a swing must stay, as fractions of the price move that ended at the previous swing: 0 is the
+ * price at which that move began, 1 is the price at which it ended. Negative fractions lie beyond the start of that move.
  */
-export function swingsStayBetween(swings: Swings, subset: Swings, fractionA: number, fractionB: number): boolean {
+interface SwingLimits {
+  readonly from: number
+  readonly to: number
+  /** The swings to which the limits apply, such as the highs. Default: all. */
+  readonly checked?: Swings
+}
+
+/** Whether the swings of a pattern stay between two limits. The first two swings aren't checked. */
+export function swingsStayBetween(swings: Swings, { from, to, checked = swings }: SwingLimits): boolean {
   for (let k = 2; k < swings.length; k++) {
     const swing = swings[k]
-    if (!subset.includes(swing)) continue
+    if (!checked.includes(swing)) continue
 
     const moveStart = swings[k - 2].value
     const move = swings[k - 1].value - moveStart
-    const limitA = moveStart + move * fractionA
-    const limitB = moveStart + move * fractionB
+    const limitA = moveStart + move * from
+    const limitB = moveStart + move * to
     const isBetween = swing.value > Math.min(limitA, limitB) && swing.value < Math.max(limitA, limitB)
     if (!isBetween) return false
   }
@@ -110,8 +115,8 @@ export function endsBetweenTrendLines(swings: Swings): boolean {
 
 /** Fits a line to some positions. Returns its part between two x, as start and end. */
 export function fitLine(positions: readonly Point[], startX: number, endX: number): Point[] {
-  const line = webchart_getLinearRegression(positions)
-  return [line.x(startX), line.x(endX)]
+  const { x: pointAtX } = webchart_getLinearRegression(positions)
+  return [pointAtX(startX), pointAtX(endX)]
 }
 
 /** Returns the lines along the two sides of a pattern, from its first point to its last, and the area between them. */

@@ -1,6 +1,6 @@
 /** Creates the indicators for chart patterns with a fixed number of swings: tops, bottoms, and head and shoulders. */
 import { webchart_samePricePointsGroup } from '../../shared/regression'
-import { type ChartPattern, createChartPattern, type MergeMatches } from './chartPattern'
+import { type ChartPattern, type ChartPatternMatch, createChartPattern, type MergeMatches } from './chartPattern'
 import { pricesOf } from './sides'
 import { runsNewestFirst } from './swingRuns'
 
@@ -24,14 +24,18 @@ export const upsideDown = (prices: readonly number[]): number[] => prices.map((p
 export const breaksThrough = (lastLow: number, earlierLow: number, top: number, minDepthRatio = 0.236): boolean =>
   lastLow < earlierLow - (top - earlierLow) * minDepthRatio
 
+/** Whether two matches have the same prices, except at the last swing, which may still move. */
+const differOnlyAtEnd = (matchA: ChartPatternMatch, matchB: ChartPatternMatch): boolean =>
+  webchart_samePricePointsGroup(matchA.points.slice(0, -1), matchB.points.slice(0, -1))
+
 /**
- * Adds the new match. Replaces the newest stored one if only its last swing has moved. A live update finds at most one
- * match, because all runs have the same length, and only the newest one is searched.
+ * Adds the new match, or replaces the newest stored one if only its last swing has moved. A live update finds at most
+ * one match, because all runs have the same length, and only the newest one is searched.
  */
 const merge: MergeMatches = (storedMatches, [newMatch]) => {
   const [newestStored, ...olderStored] = storedMatches
-  const isStored = newestStored && webchart_samePricePointsGroup(newestStored.points.slice(0, -1), newMatch.points)
-  return isStored
+  const isUpdate = newestStored !== undefined && differOnlyAtEnd(newestStored, newMatch)
+  return isUpdate
     ? { matches: [newMatch, ...olderStored], isNew: false }
     : { matches: [newMatch, ...storedMatches], isNew: true }
 }
@@ -39,23 +43,25 @@ const merge: MergeMatches = (storedMatches, [newMatch]) => {
 /** Creates the indicator module for a chart pattern with a fixed number of swings. */
 export function createSwingPattern<Limits extends Readonly<Record<string, number>>>({
   swingCount,
+  quality,
   patterns,
-  ...pattern
+  createFigure,
 }: Pick<ChartPattern<Limits>, 'quality' | 'createFigure'> & {
   readonly swingCount: number
   /** The patterns by type code. */
   readonly patterns: Readonly<Record<number, FixedPattern<Limits>>>
 }) {
   return createChartPattern<Limits>({
-    ...pattern,
     title: (type) => patterns[type].title,
     minSwings: swingCount,
     maxSwings: swingCount,
+    quality,
     listRuns: runsNewestFirst,
     matchRun(run, limits, type) {
       const { tag, isPattern } = patterns[type]
       return isPattern(pricesOf(run), limits) ? { points: run, type: tag, option: limits } : undefined
     },
     merge,
+    createFigure,
   })
 }
