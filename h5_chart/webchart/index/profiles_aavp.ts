@@ -7,7 +7,7 @@ import { barsOfPanel } from '../bars/barStore'
 import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
-import { getHighLow, type HighLow } from '../profiles/barSpans'
+import { getHighLow } from '../profiles/barSpans'
 import { getStartOf } from '../profiles/calendarStarts'
 import { addTickToRows } from '../profiles/liveRows'
 import { indexDataMap, panelPointsMap } from '../state/engine'
@@ -46,6 +46,9 @@ const timeTypeList: Readonly<Record<number, string>> = {
   12: 'Highest Volume',
 }
 
+/** The value of `timeType` for the bar with the largest volume. */
+const largestVolume = 12
+
 /**
  * Functions that find an anchor bar, by `timeType`. The anchor is the bar for which the function
  * returns the largest value.
@@ -53,7 +56,7 @@ const timeTypeList: Readonly<Record<number, string>> = {
 const anchorValues: Readonly<Record<number, (bar: KLinePoint) => number>> = {
   10: ({ h }) => h,
   11: ({ l }) => -l,
-  12: ({ v }) => v || 0,
+  [largestVolume]: ({ v }) => v || 0,
 }
 
 /**
@@ -84,11 +87,11 @@ export const getNowTime = (): number => Math.ceil(Date.now() / 1000) * 1000
  * Returns the part of a calendar period that ends at `time`, by default now. If the start of the period isn't loaded,
  * the part begins with the oldest loaded bar.
  */
-export function getVolumeTimeArr(panelName: string, minPeriodType: number, time = Number.NaN): AnchoredRange {
+export function getVolumeTimeArr(panelName: string, minPeriodType: number, time?: number): AnchoredRange {
   const period = webChart_GetPanelParamByName(panelName)?.period ?? ''
   // If the chart's bars are longer than the period, the period of a bar is used instead: a week on weekly bars.
   const periodType = Math.max(minPeriodType, getPeriodDate(period).type)
-  const endTime = Number.isFinite(time) ? time : getNowTime()
+  const endTime = time !== undefined && Number.isFinite(time) ? time : getNowTime()
   // Uses `endTime` - 1, because the exact end of a period is already the start of the next one.
   const periodStart = getStartOf(endTime - 1, periodType, panelName)
   const nextBeginTime = getStartOf(endTime - 1, periodType, panelName, true)
@@ -107,7 +110,7 @@ function anchorBarTime(obj: DrawObj, panel: _PanelParam): number | undefined {
   if (!anchorValueOf || bars.length === 0) return undefined
 
   const anchorBar = bars.reduce((bestBar, bar) => (anchorValueOf(bar) > anchorValueOf(bestBar) ? bar : bestBar))
-  const hasNoVolumes = timeType === 12 && anchorValueOf(anchorBar) <= 0
+  const hasNoVolumes = timeType === largestVolume && anchorValueOf(anchorBar) <= 0
   return hasNoVolumes ? undefined : anchorBar.t
 }
 
@@ -117,6 +120,7 @@ function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefi
   if (!events || !newestBar) return undefined
 
   const { timeType } = optionsOf(obj)
+  // `lastTime` is the time of the symbol's latest data, which may be newer than the loaded bars.
   const endTime = panel.isReplay ? newestBar.te : Math.max(newestBar.te, events.lastTime)
   if (timeType in calendarIntervals) return getVolumeTimeArr(panel.name, timeType, endTime)
 
@@ -128,16 +132,19 @@ function anchoredRange(obj: DrawObj, panel: _PanelParam): AnchoredRange | undefi
 }
 
 /**
- * Returns the loaded bars of a range and their highest and lowest price, or undefined if the range begins after the
- * newest bar.
+ * Returns the range of the profile, with its loaded bars and their highest and lowest price. Returns undefined if there
+ * is no anchor, or if the anchor is later than the newest bar.
  */
-function highLowInRange(obj: DrawObj, panel: _PanelParam, { startTime, endTime }: AnchoredRange): HighLow | undefined {
+function loadedRange(obj: DrawObj, panel: _PanelParam) {
+  const range = anchoredRange(obj, panel)
   const [newestBar] = barsOfPanel(panel)
-  if (startTime >= newestBar.te) return undefined
-  const lastTime = Math.min(endTime, newestBar.te) - 1
-  const highLow = getHighLow(obj, panel, { startTime, endTime: lastTime, forceDraw: true })
+  if (!range || range.startTime >= newestBar.te) return undefined
+
+  // The range may end after the newest bar.
+  const lastBarTime = Math.min(range.endTime, newestBar.te) - 1
+  const highLow = getHighLow(obj, panel, { startTime: range.startTime, endTime: lastBarTime, forceDraw: true })
   // `state` is false if the range isn't on the time axis.
-  return 'high' in highLow && highLow.state ? highLow : undefined
+  return highLow.state ? { ...highLow, endTime: range.endTime, nextBeginTime: range.nextBeginTime } : undefined
 }
 
 const settingsKey = (obj: DrawObj): string => {
@@ -153,22 +160,19 @@ const settingsKey = (obj: DrawObj): string => {
 function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   const data = indexDataMap[obj.name]
   if (data) data.settings = settingsKey(obj)
-  const range = isIndexNeedDraw(obj, panel) ? anchoredRange(obj, panel) : undefined
-  const highLow = range && highLowInRange(obj, panel, range)
-  if (!highLow) {
+  const range = isIndexNeedDraw(obj, panel) ? loadedRange(obj, panel) : undefined
+  if (!range) {
     deleteProfile(obj)
     return
   }
 
   const key = [settingsKey(obj), range.startTime].join()
-  // The end of `range` replaces that of `highLow`, which is at most the end of the newest bar.
-  const newProfile = { ...highLow, ...range, key }
   const storedProfile = rangeProfileOf(obj)
   if (storedProfile?.key === key) {
-    Object.assign(storedProfile, newProfile)
+    Object.assign(storedProfile, range)
   } else {
     deleteProfile(obj)
-    volumnDistributionData[obj.name] = { ...newProfile, isNeedRequest: true }
+    volumnDistributionData[obj.name] = { ...range, key, isNeedRequest: true }
     postData(obj, panel)
   }
 }
@@ -232,21 +236,19 @@ async function requestEventTimes(obj: DrawObj, panel: _PanelParam): Promise<void
   if (data.isWaiting) return
   data.isWaiting = true
   const request = page.getEventTime?.({ stockId: panel.stock?.symbolId ?? '' }, obj, panel)
+  // The page sends no request while that of another indicator is pending.
+  const wasSent = request !== undefined
   await request
   const isDeleted = indexDataMap[name] !== data
   if (isDeleted) return
 
-  if (eventTimeList[name]) {
-    data.isWaiting = false
-    updateProfile(currentObjectOf(obj), panel)
-    return
-  }
-  const retry = () => {
+  // Starts the indicator if the times have arrived, or requests them again.
+  const restart = () => {
     data.isWaiting = false
     void initProfile(currentObjectOf(obj))
   }
-  // `request` is undefined if the page hasn't sent one, because that of another indicator is pending.
-  data.timer = setTimeout(retry, request ? MINUTE : retryDelay)
+  if (eventTimeList[name]) restart()
+  else data.timer = setTimeout(restart, wasSent ? MINUTE : retryDelay)
 }
 
 export const index_profiles_aavp: IndexModule = {

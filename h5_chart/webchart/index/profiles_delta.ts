@@ -81,9 +81,10 @@ export const index_profiles_delta: IndexModule = {
   calcNewData(obj, changeType, { point }) {
     const panel = webChart_GetPanelParamByName(obj.belong)
     const bars = panelPointsMap[obj.belong ?? '']
-    // In a replay, bars arrive complete and without ticks, so their deltas have to be requested.
-    if (panel?.isReplay && getDeltaBars(obj).length > 0) updateDelta(obj, panel, bars)
-    else addTickToDelta(obj, changeType, point)
+    // In a replay, bars arrive complete and without ticks, so their deltas have to be requested. There are no deltas if
+    // the chart's bars are too short for the indicator.
+    if (!panel?.isReplay) addTickToDelta(obj, changeType, point)
+    else if (getDeltaBars(obj).length > 0) updateDelta(obj, panel, bars)
     indexDataMap[obj.name].end = bars?.length
   },
 

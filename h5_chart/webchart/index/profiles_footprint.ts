@@ -105,9 +105,12 @@ function getTickLength(panel: _PanelParam, bars: readonly KLinePoint[], options:
   const pointSize = pointSizeOf(panel)
   if (options.lineType === 'Manual') return manualRowHeight(options.tick, pointSize, bars)
 
-  // The newest bar is still open, so the average of the bar before it counts. The averages are sorted oldest first.
   const barCount = Number(options.ATRLength)
-  const averageRange = calculateATR(bars.slice(0, barCount + 2), barCount).ExtATRBuffer.at(-2)
+  // Leaves out the newest bar, which is still open. Includes one bar before the others, because the true range of a bar
+  // depends on the previous close.
+  const closedBars = bars.slice(1, barCount + 2)
+  // The averages are sorted oldest first.
+  const averageRange = calculateATR(closedBars, barCount).ExtATRBuffer.at(-1)
   // A row is at least as high as the smallest price step, because there are no prices in between.
   return averageRange ? Math.max(DecimalMul(0.2, averageRange), pointSize) : undefined
 }
@@ -159,10 +162,7 @@ function calc(obj: FootprintObject): void {
   data.minuteTimer.scheduleAtMinute02(requestData, obj, panel)
 }
 
-/**
- * Requests the volumes of bars. With `first`, requests only new bars, and bars whose request was aborted. Without
- * `first`, which is once a minute, also requests bars that ticks have changed, and bars whose request failed.
- */
+/** Requests the volumes of bars. `first` is false when the minute timer repeats the call. */
 function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first: isFirst }: { first: boolean }): void {
   const data = footprintData(panelParam)
   if (!data?.high) return
@@ -173,9 +173,11 @@ function requestData(drawObj: FootprintObject, panelParam: _PanelParam, { first:
     return
   }
 
-  const isDue = ({ state }: FootprintBar) =>
-    isFirst ? state === pointState.wait : state !== pointState.loading && state !== pointState.finish
-  const bars = data.points.filter(isDue)
+  // New bars, and bars whose request was aborted.
+  const isWaiting = ({ state }: FootprintBar) => state === pointState.wait
+  // Bars that ticks have changed, and bars whose request failed.
+  const isOutdated = ({ state }: FootprintBar) => state === pointState.request || state === pointState.error
+  const bars = data.points.filter((bar) => isWaiting(bar) || (!isFirst && isOutdated(bar)))
   if (bars.length === 0) return
   for (const bar of bars) bar.state = pointState.loading
 
@@ -192,6 +194,7 @@ function calcNewData(obj: FootprintObject, changeType: IndexNewDataType, { point
   const { belong } = obj
   const bars = panelPointsMap[belong]
   const data = footprintData({ name: belong })
+  // If the bars were replaced, `calc` creates a new footprint.
   if (!data || data.series !== bars) return
 
   // In a replay, bars arrive complete and without ticks, so their volumes have to be requested. If there are no points
@@ -200,13 +203,14 @@ function calcNewData(obj: FootprintObject, changeType: IndexNewDataType, { point
     calc(obj)
     return
   }
+  const { high: rowHeight } = data
   if (changeType === indexNewDataType.ADD) {
-    data.points.unshift(createFootprintBar(bars[0], point.c, data.high))
+    data.points.unshift(createFootprintBar(bars[0], point.c, rowHeight))
     data.end = data.points.length
   }
   // Bars are newest first.
   const previousClose = bars[1]?.c ?? point.c
-  addTickToFootprint(data.points[0], point, previousClose, data.high)
+  addTickToFootprint(data.points[0], point, previousClose, rowHeight)
 }
 
 /** Deletes the footprint of a chart. Called with every paint while the user has chosen another bar display. */

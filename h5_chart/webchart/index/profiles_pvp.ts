@@ -7,12 +7,12 @@ import { isIndexNeedDraw } from '../objects/indicatorResults'
 import { type IndexModule, indexModules } from '../objects/kinds'
 import { isMouseIn } from '../paint/hit'
 import { getStartOf } from '../profiles/calendarStarts'
-import { addTickToRows } from '../profiles/liveRows'
+import { addTickToRows, type LiveTick } from '../profiles/liveRows'
 import { splitIntoPeriods } from '../profiles/periodic'
 import { addFirstRow, reuseRows } from '../profiles/rangeItems'
 import { indexDataMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
-import type { _PanelParam, DrawObj } from '../state/records'
+import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import { deleteProfile, type PeriodicProfile, type ProfileRangeItem, periodicProfileOf } from '../state/volumeProfiles'
 import { yearCode } from '../time/calendar'
 import { getPeriodDate } from '../time/periodCodes'
@@ -22,14 +22,24 @@ import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
 import { getOrCreateProfile, paintProfiles, requestDueRanges, writePeriodicLegend } from './shared/rangeLists'
 
+/** The value of `periodType` for periods that are counted in bars, whatever their length. */
+const barUnit = -2
+
 /**
  * Names of the period units, by `periodType`. Whatever the unit, a period has `periodLength` bars of the chart. The
  * unit only appears in the legend, must be at least as long as a bar, and is used to count the older bars of the year.
  */
-const periodTypes: Record<number, string> = { [-2]: 'Bar', 0: 'Minute', 1: 'Hour', 2: 'Day', 3: 'Week', 4: 'Month' }
+const periodTypes: Record<number, string> = {
+  [barUnit]: 'Bar',
+  0: 'Minute',
+  1: 'Hour',
+  2: 'Day',
+  3: 'Week',
+  4: 'Month',
+}
 
 function optionsOf({ strandOption }: DrawObj) {
-  const { periodType = -2, periodLength = 20 } = strandOption
+  const { periodType = barUnit, periodLength = 20 } = strandOption
   const wholeLength = Math.trunc(Number(periodLength)) || 1
   return { periodType: Number(periodType), periodLength: Math.max(wholeLength, 1) }
 }
@@ -41,7 +51,7 @@ function optionsOf({ strandOption }: DrawObj) {
 function isPeriodAllowed(obj: DrawObj, panel: _PanelParam): boolean {
   const { periodType, periodLength } = optionsOf(obj)
   const { type, n } = getPeriodDate(panel.period)
-  if (periodType === -2) return true
+  if (periodType === barUnit) return true
   return type === periodType ? n <= periodLength : type < periodType
 }
 
@@ -57,9 +67,10 @@ function settingsKey(obj: DrawObj, panel: _PanelParam): string {
  */
 function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: PeriodicProfile) {
   const bars = barsOfPanel(panel)
-  if (bars.length === 0 || olderBars?.endTime !== bars[bars.length - 1].t) return undefined
-  // `getStartOf` returns the last ms of the year here.
-  const nextYearStart = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
+  const oldestTime = bars.at(-1)?.t
+  if (oldestTime === undefined || olderBars?.endTime !== oldestTime) return undefined
+  const lastMsOfYear = (time: number) => getStartOf(time, yearCode, panel.name, true)
+  const nextYearStart = (time: number) => lastMsOfYear(time) + 1
   return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, nextYearStart)
 }
 
@@ -72,11 +83,11 @@ function updatePeriods(obj: DrawObj, panel: _PanelParam, profile: PeriodicProfil
 /** Requests the number of bars between the start of the year and the oldest loaded bar. */
 async function countBarsSinceYearStart(obj: DrawObj, panel: _PanelParam, oldestTime: number): Promise<number> {
   const { periodType } = optionsOf(obj)
-  const { type, n: periodNum } = getPeriodDate(panel.period)
+  const { type: chartUnit, n: periodNum } = getPeriodDate(panel.period)
   const response = await page.getCountByYear?.({
     startTime: Math.trunc(getStartOf(oldestTime, yearCode, panel.name) / 1000),
     endTime: Math.trunc(oldestTime / 1000),
-    period: periodType === -2 ? type : periodType,
+    period: periodType === barUnit ? chartUnit : periodType,
     periodNum,
     symbolId: panel.stock?.symbolId ?? '',
   })
@@ -107,7 +118,7 @@ async function loadOlderBarCount(obj: DrawObj, panel: _PanelParam, profile: Peri
 
 /**
  * Requests the volumes of new and changed periods. First requests the number of bars between the start of the year and
- * the oldest loaded bar, if it isn't known yet. If that fails, it is repeated a minute later.
+ * the oldest loaded bar, if it isn't known yet.
  */
 async function requestPeriods(obj: DrawObj, panel: _PanelParam): Promise<void> {
   const drawObj = currentObjectOf(obj)
@@ -117,6 +128,7 @@ async function requestPeriods(obj: DrawObj, panel: _PanelParam): Promise<void> {
 
   if (profile.olderBars?.endTime !== oldestTime) {
     const isLoaded = await loadOlderBarCount(drawObj, panel, profile, oldestTime)
+    // The minute timer repeats the call.
     if (!isLoaded) return
     updatePeriods(drawObj, panel, profile)
   }
@@ -131,6 +143,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   }
   const profile = getOrCreateProfile(obj, settingsKey(obj, panel))
   updatePeriods(obj, panel, profile)
+  // Requests the volumes now, and then once a minute.
   profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
 }
 
@@ -141,16 +154,28 @@ function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: numb
   writePeriodicLegend(obj, title, { isAllowed: isPeriodAllowed(obj, panel), time, price })
 }
 
-/** Adds the newest bar to the newest period, or starts a new period with it. */
-function addNewestBar(obj: DrawObj, panel: _PanelParam, profile: PeriodicProfile): void {
+/**
+ * Divides the bars into periods again after a new bar. Returns whether the new bar has started a period, which is then
+ * the first one in `timeDataList`.
+ */
+function addNewestBar(obj: DrawObj, panel: _PanelParam, profile: PeriodicProfile): boolean {
   const periods = loadedPeriods(obj, panel, profile)
-  if (!periods) return
-  const newestPeriod = profile.timeDataList[0]
-  const startsPeriod = periods[0].t !== newestPeriod.t
+  if (!periods) return false
+  const [previousPeriod] = profile.timeDataList
+  const startsPeriod = periods[0].t !== previousPeriod.t
   // The rows of a new period are aligned with those of the previous one. Therefore, a new period only starts when the
   // previous one has rows. Until then, new bars belong to the previous period.
-  if (startsPeriod && !newestPeriod.price?.length) return
+  if (startsPeriod && !previousPeriod.price?.length) return false
   profile.timeDataList = reuseRows(profile.timeDataList, periods)
+  return startsPeriod
+}
+
+function addTickToPeriod(period: ProfileRangeItem, newestBar: KLinePoint, tick: LiveTick): void {
+  // Also without rows: the period may have been requested before anything was traded in it.
+  period.isNeedRequest = true
+  // Includes the newest bar, even if `addNewestBar` couldn't assign it to a period yet.
+  if (period.price?.length) period.te = newestBar.te
+  addTickToRows(period, period.priceOffset ?? 0, tick)
 }
 
 export const index_profiles_pvp: IndexModule = {
@@ -168,20 +193,12 @@ export const index_profiles_pvp: IndexModule = {
     const previousPeriod = profile?.timeDataList[0]
     if (!panel || !previousPeriod) return
 
-    if (changeType === indexNewDataType.ADD) addNewestBar(obj, panel, profile)
+    const startsPeriod = changeType === indexNewDataType.ADD && addNewestBar(obj, panel, profile)
     const [currentPeriod] = profile.timeDataList
-    const isNewEmptyPeriod = currentPeriod !== previousPeriod && !currentPeriod.price
-    if (isNewEmptyPeriod) {
-      addFirstRow(currentPeriod, previousPeriod, point)
-    } else {
-      // A period without rows may have been requested before anything was traded in it, so it's requested again.
-      currentPeriod.isNeedRequest = true
-      // Includes the newest bar, even if `addNewestBar` couldn't assign it to a period yet.
-      if (currentPeriod.price?.length) currentPeriod.te = barsOfPanel(panel)[0].te
-      addTickToRows(currentPeriod, currentPeriod.priceOffset ?? 0, point)
-    }
-    // In a replay, the next bar may follow within a second, so the request can't wait for the next minute.
-    // `scheduleAtMinute02` sends the first request immediately.
+    if (startsPeriod) addFirstRow(currentPeriod, previousPeriod, point)
+    else addTickToPeriod(currentPeriod, barsOfPanel(panel)[0], point)
+    // Requests the volumes now instead of in the next minute, because in a replay, the next bar may follow within a
+    // second.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
   },
 

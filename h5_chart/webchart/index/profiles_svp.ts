@@ -41,10 +41,11 @@ const atrLength = 14
  * true range, but at least one point.
  */
 function fineRowHeightInPoints(panel: _PanelParam): number {
-  // The true range of a bar also needs the bar before it. The newest bar is still open, so the average of the bar
-  // before it counts, which is the second-last one: the averages are sorted oldest first.
-  const bars = barsOfPanel(panel).slice(0, atrLength + 2)
-  const averageRange = calculateATR(bars, atrLength).ExtATRBuffer.at(-2) ?? 0
+  // Leaves out the newest bar, which is still open. Includes one bar before the others, because the true range of a bar
+  // depends on the previous close.
+  const closedBars = barsOfPanel(panel).slice(1, atrLength + 2)
+  // The averages are sorted oldest first.
+  const averageRange = calculateATR(closedBars, atrLength).ExtATRBuffer.at(-1) ?? 0
   const rowHeight = averageRange * 0.01
   return Math.max(Math.round(rowHeight * 10 ** panel.y_axis.precision), 1)
 }
@@ -87,10 +88,12 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
     return
   }
   const profile = getOrCreateProfile(obj, settingsKey(obj, panel), () => ({
+    // Despite its name, `lastRowCount` is the row height.
     lastRowCount: kindOf(obj).hasFineRows ? fineRowHeightInPoints(panel) : undefined,
   }))
   const sessions = sessionsOf(barsOfPanel(panel), sessionHoursOf(obj), Date.now())
   profile.timeDataList = reuseRows(profile.timeDataList, sessions)
+  // Requests the volumes now, and then once a minute.
   profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
 }
 
@@ -101,8 +104,9 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
 function addTickToSessions(sessions: ProfileRangeItem[], session: ProfileRangeItem, tick: LiveTick): void {
   const newestSession = sessions[0]
   if (newestSession?.t === session.t) {
-    // A session without rows may have been requested before anything was traded in it, so it's requested again.
-    Object.assign(newestSession, { te: session.te, isNeedRequest: true })
+    newestSession.te = session.te
+    // Also without rows: the session may have been requested before anything was traded in it.
+    newestSession.isNeedRequest = true
     addTickToRows(newestSession, newestSession.priceOffset ?? 0, tick)
   } else if (!newestSession || newestSession.t < session.t) {
     const sessionWithRows = sessions.find(({ price }) => price?.length)
@@ -131,8 +135,8 @@ export const index_profiles_svp: IndexModule = {
     if (!session) return
     const sessionSoFar = { t: session.t, te: Math.min(session.te, bar.te), isNeedRequest: true }
     addTickToSessions(profile.timeDataList, sessionSoFar, tick)
-    // In a replay, the next bar may follow within a second. So the volumes are requested
-    // immediately, and then every minute.
+    // Requests the volumes now instead of in the next minute, because in a replay, the next bar may follow within a
+    // second.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
   },
 

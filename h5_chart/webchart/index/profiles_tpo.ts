@@ -45,9 +45,13 @@ export const index_profiles_tpo: IndexModule = {
       destroyed: deleteMarketProfile,
     }
 
-    // If only the chart's period is too long, the profile stays as it was.
+    const hasTooManyCells = errorKey === 'chart.TPOCalcFailed'
+    if (hasTooManyCells) {
+      deleteMarketProfile(obj)
+      return
+    }
+    // With the other error, the chart's bars are too long for the ranges. The profile then stays as it was.
     if (!errorKey) updateRanges(obj, settings, panel)
-    else if (errorKey === 'chart.TPOCalcFailed') deleteMarketProfile(obj)
     requestRanges(obj, panel)
   },
 
@@ -59,6 +63,7 @@ export const index_profiles_tpo: IndexModule = {
     if (hasEnded) {
       // Requests the ended range once more, because its last minute is still missing.
       requestRanges(obj, panel)
+      // Adds the new range, which is requested below.
       updateRanges(obj, obj.strandOption as MarketSettings, panel)
     }
     const shouldRequest = hasEnded || panel.isReplay || (await shouldRequestThisMinute(obj))
@@ -69,7 +74,8 @@ export const index_profiles_tpo: IndexModule = {
   draw(ctx, panel, obj, firstIndex) {
     if (!panelPointsMap[panel.name]?.length) return
     if (!marketProfileOf(obj) && !currentErrorKey(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
-    objSelAssistMap[obj.name] = { list: marketProfileOf(obj) && paintMarketProfile(ctx, panel, obj) }
+    const hitShapes = marketProfileOf(obj) && paintMarketProfile(ctx, panel, obj)
+    objSelAssistMap[obj.name] = { list: hitShapes }
   },
 
   isMouseIn: (x, y, obj) => isMouseIn(x, y, obj),

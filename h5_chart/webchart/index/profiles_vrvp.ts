@@ -36,6 +36,7 @@ function getVisibleTimeRange(panel: _PanelParam) {
 function rangeWithExtremes(panel: _PanelParam) {
   const range = getVisibleTimeRange(panel)
   const { high, low } = findHighAndLow(barsOfPanel(panel), range.firstIdx, range.lastIdx)
+  // The range starts with its oldest bar, which has the highest index.
   return { ...range, startXIdx: range.lastIdx, endXIdx: range.firstIdx, high, low }
 }
 
@@ -64,20 +65,24 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   deleteProfile(obj)
   const minuteTimer = new MinuteTimer()
   volumnDistributionData[obj.name] = { ...rangeWithExtremes(panel), key, minuteTimer, isNeedRequest: true }
+  // Requests the rows now, and then once a minute.
   minuteTimer.scheduleAtMinute02(requestRows, obj, panel)
 }
 
 /** Requests the rows if the profile is marked for a request. A complete response clears this mark. */
 function requestRows(obj: DrawObj, panelParam: _PanelParam): void {
+  // Undo may have replaced `obj`.
   const drawObj = currentObjectOf(obj)
-  const profile = rangeProfileOf(obj)
+  const profile = rangeProfileOf(drawObj)
   if (!profile?.isNeedRequest) return
   if (!isIndexNeedDraw(drawObj, panelParam)) {
     deleteProfile(drawObj)
     return
   }
-  // New bars may have opened since the last request.
-  if (profile.key === profileKey(drawObj, panelParam)) Object.assign(profile, rangeWithExtremes(panelParam))
+  // New bars may have opened since the last request. If the chart has been moved, the profile keeps its range until
+  // `scheduleUpdate` replaces it.
+  const isStillVisible = profile.key === profileKey(drawObj, panelParam)
+  if (isStillVisible) Object.assign(profile, rangeWithExtremes(panelParam))
   const params = {
     ...rowLayoutOf(drawObj),
     name: 'vrvp',
@@ -123,14 +128,14 @@ export const index_profiles_vrvp: IndexModule = {
     // Ticks only belong to the profile if its range ends with the newest bar.
     if (!panel || !profile?.price || profile.firstIdx !== 0) return
     addTickToRows(profile, profile.step ?? 0, point)
-    // In a replay, the next bar may follow within a second, so the request can't wait for the next minute.
-    // `scheduleAtMinute02` sends the first request immediately.
+    // Requests the rows now instead of in the next minute, because in a replay, the next bar may follow within a second.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestRows, obj, panel)
   },
 
   draw(ctx, panel, obj) {
     const data = indexDataMap[obj.name]
     if (!data) return
+    // The first profile is requested at once, later ones when the chart has stopped moving.
     if (!rangeProfileOf(obj)) updateProfile(obj, panel)
     scheduleUpdate(obj, panel, data, profileKey(obj, panel))
 

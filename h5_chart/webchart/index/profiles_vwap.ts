@@ -60,6 +60,7 @@ function bandsOf({ strandOption }: DrawObj, includeHidden = false): Band[] {
       const bandParts = parts.filter((part) => part.key === key)
       const lineStyles = bandParts.filter(({ type }) => type === 'line')
       return {
+        // `diff` is 1 for the line above the average, and -1 for the line below it.
         lines: lineStyles.map((style) => ({ style, bandOffset: Number(value) * (style.diff ?? 0) })),
         fill: bandParts.find(({ type }) => type === 'background'),
       }
@@ -86,24 +87,30 @@ function visibleLines(obj: DrawObj): Line[] {
 }
 
 /**
+ * Returns the slot in which the first result is painted. Slots are counted from the newest bar to older ones, so the
+ * shift into the future is subtracted.
+ */
+const firstSlotOf = ({ obj, data }: Results): number => (data.begin ?? 0) - shiftOf(obj)
+
+/**
  * Returns the start and the end (exclusive) of the visible results. One more result is included on each side, so that
  * the lines reach the edges of the panel.
  */
-function visibleIndexRange({ obj, data, firstIndex, lastIndex }: View) {
-  // Entry k of the results belongs to the bar `begin` + k, and is painted in the slot `begin` + k - shift. Slots are
-  // counted from the newest bar to older ones. The offset converts a slot to an entry.
-  const offset = shiftOf(obj) - (data.begin ?? 0)
-  return { from: Math.max(firstIndex + offset - 1, 0), to: Math.min(lastIndex + offset + 2, data.baseArray.length) }
+function visibleIndexRange(view: View) {
+  const firstSlot = firstSlotOf(view)
+  const firstVisible = view.firstIndex - firstSlot
+  const lastVisible = view.lastIndex - firstSlot
+  return { from: Math.max(firstVisible - 1, 0), to: Math.min(lastVisible + 2, view.data.baseArray.length) }
 }
 
 function linePoints(view: View, yAxisPanel: _PanelParam, bandOffset: number): SlotPoint[] {
-  const { obj, data, panel } = view
+  const firstSlot = firstSlotOf(view)
   const { from, to } = visibleIndexRange(view)
   const points: SlotPoint[] = []
   for (let k = from; k < to; k++) {
-    const slot = (data.begin ?? 0) - shiftOf(obj) + k
+    const slot = firstSlot + k
     const price = priceAt(view, k, bandOffset)
-    points.push({ slot, x: getXValueByIdx(slot, panel), y: getYaxisValue(price, yAxisPanel) })
+    points.push({ slot, x: getXValueByIdx(slot, view.panel), y: getYaxisValue(price, yAxisPanel) })
   }
   return points
 }
@@ -152,7 +159,7 @@ const plot: Plot<'baseArray'> = {
     paintAverage(ctx, view, yAxisPanel)
 
     const handleInterval = slotsBetweenHandles(panel)
-    // Includes the hidden lines of a filled band.
+    // The only hidden lines in `bandLines` are those of filled bands. They have handles, too.
     const bandPoints = bandLines.flatMap(({ points }) => points)
     const handles = bandPoints.filter(({ slot }) => slot % handleInterval === 0)
     paintIndicatorHandles(ctx, obj, handles)
@@ -190,12 +197,13 @@ const average = indicator({
     // Bar k + 1 is the one before bar k. If a bar is at least as long as a period, there are no indexes, and each bar
     // starts a new average.
     const startsPeriod = (k: number) => periodIndexes.length === 0 || periodIndexes[k] !== periodIndexes[k + 1]
-    // In a live update, `previous` has the values of the bar before the newest one, which is all that the newest bar
-    // needs. Otherwise, all bars are computed, from the oldest one to the newest.
+    // A live update computes only the newest bar. `previous` has the values of the bar before it.
+    const firstComputed = previous ? 0 : bars.length - 1
     let step: VwapStep | undefined = previous && stepOf(previous)
     const steps: VwapStep[] = []
-    for (let k = previous ? 0 : bars.length - 1; k >= 0; k--) {
-      step = nextVwapStep(bars[k], applyTo, startsPeriod(k) ? undefined : step)
+    for (let k = firstComputed; k >= 0; k--) {
+      if (startsPeriod(k)) step = undefined
+      step = nextVwapStep(bars[k], applyTo, step)
       steps.push(step)
     }
     steps.reverse()

@@ -24,8 +24,10 @@ export function getTimeRange(
   { period, trading_session: session }: _PanelParam,
 ): AnchorPeriod[] {
   const unit = calendarIntervals[timeType]
-  // Both codes ascend with the length of the unit. 2 is the day, 3 the week and 4 the month in both.
-  if (!unit || timeType <= getPeriodDate(period).type) return []
+  // A longer unit has a higher code. `timeType` and `barUnit` use the same codes: 2 for days, 3 for weeks, 4 for months.
+  const { type: barUnit } = getPeriodDate(period)
+  const isLongerThanBars = timeType > barUnit
+  if (!unit || !isLongerThanBars) return []
   return session.timezone === specialTimezone
     ? getServerTimeRanges(sTime, eTime, session, unit)
     : getTimeRangesBetween(session.timezone || undefined, sTime, eTime, unit)
@@ -48,13 +50,13 @@ export function endIndexOfCompletePeriods(endIndex: number, timeType: number, pa
   const [period] = getTimeRange({ sTime: oldestBar.t, eTime: oldestBar.t, timeType }, panel)
   if (!period) return endIndex
 
-  // The newest bar before the period, or the number of bars. As an end, it includes the whole period.
-  const indexBeforePeriod = findBarIndexByTime(bars, period.start - 1)
-  const isBarBeforeLoaded = indexBeforePeriod < bars.length
-  const isPeriodLoaded = isBarBeforeLoaded || bars[indexBeforePeriod - 1].isFirst
-  if (isPeriodLoaded) return indexBeforePeriod
-  // The newest bar of the period. As an end, it excludes the whole period.
-  return findBarIndexByTime(bars, period.end - 1)
+  // `findBarIndexByTime` returns the number of bars that begin after the given time. Bars are newest first.
+  const endWithPeriod = findBarIndexByTime(bars, period.start - 1)
+  const endWithoutPeriod = findBarIndexByTime(bars, period.end - 1)
+  const isBarBeforeLoaded = endWithPeriod < bars.length
+  const oldestInPeriod = bars[endWithPeriod - 1]
+  const isPeriodLoaded = isBarBeforeLoaded || oldestInPeriod.isFirst
+  return isPeriodLoaded ? endWithPeriod : endWithoutPeriod
 }
 
 /**
