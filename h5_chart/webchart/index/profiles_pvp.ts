@@ -29,14 +29,7 @@ const barUnit = -2
  * Names of the period units, by `periodType`. Whatever the unit, a period has `periodLength` bars of the chart. The
  * unit only appears in the legend, must be at least as long as a bar, and is used to count the older bars of the year.
  */
-const periodTypes: Record<number, string> = {
-  [barUnit]: 'Bar',
-  0: 'Minute',
-  1: 'Hour',
-  2: 'Day',
-  3: 'Week',
-  4: 'Month',
-}
+const periodTypes: Record<number, string> = { [-2]: 'Bar', 0: 'Minute', 1: 'Hour', 2: 'Day', 3: 'Week', 4: 'Month' }
 
 function optionsOf({ strandOption }: DrawObj) {
   const { periodType = barUnit, periodLength = 20 } = strandOption
@@ -162,7 +155,7 @@ function addNewestBar(obj: DrawObj, panel: _PanelParam, profile: PeriodicProfile
   const periods = loadedPeriods(obj, panel, profile)
   if (!periods) return false
   const [previousPeriod] = profile.timeDataList
-  const startsPeriod = periods[0].t !== previousPeriod.t
+  const startsPeriod = periods[0].t > previousPeriod.t
   // The rows of a new period are aligned with those of the previous one. Therefore, a new period only starts when the
   // previous one has rows. Until then, new bars belong to the previous period.
   if (startsPeriod && !previousPeriod.price?.length) return false

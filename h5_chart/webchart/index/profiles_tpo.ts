@@ -45,11 +45,8 @@ export const index_profiles_tpo: IndexModule = {
       destroyed: deleteMarketProfile,
     }
 
-    const hasTooManyCells = errorKey === 'chart.TPOCalcFailed'
-    if (hasTooManyCells) {
-      deleteMarketProfile(obj)
-      return
-    }
+    // There are too many rows or columns.
+    if (errorKey === 'chart.TPOCalcFailed') deleteMarketProfile(obj)
     // With the other error, the chart's bars are too long for the ranges. The profile then stays as it was.
     if (!errorKey) updateRanges(obj, settings, panel)
     requestRanges(obj, panel)

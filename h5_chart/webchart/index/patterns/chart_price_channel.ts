@@ -29,16 +29,11 @@ function isChannel(run: SwingRun, { slopeRaito, diffStep }: (typeof qualityRange
   return haveSameSlope && isStraight(highs, diffStep) && isStraight(lows, diffStep)
 }
 
-interface Channel {
-  /** The swings within the channel, oldest first, and then the breakout. */
-  readonly points: SwingRun
-}
-
 /**
  * Returns when a channel begins and ends, and when the price breaks out of it. Later times are greater: they are bar
  * indexes with a minus, because bar indexes count back from the newest bar.
  */
-function spanOf({ points }: Channel): { start: number; end: number; breakout: number } {
+function spanOf({ points }: { points: SwingRun }): { start: number; end: number; breakout: number } {
   const [lastSwing, breakout] = points.slice(-2)
   return { start: -points[0].x, end: -lastSwing.x, breakout: -breakout.x }
 }
@@ -96,7 +91,7 @@ function hitLinesOf(path: readonly Point[]): (readonly Point[])[] {
 /** Stores the swings of all channels in `pointGroupList`, one list for each channel. */
 function storePointGroups({ name }: DrawObj): void {
   const data = indexDataMap[name]
-  if (data) data.pointGroupList = data.points.map(({ points }: Channel) => points)
+  if (data) data.pointGroupList = data.points.map(({ points }: { points: SwingRun }) => points)
 }
 
 export const index_chart_price_channel: IndexModule = {

@@ -10,7 +10,7 @@ import { createConvergingPattern } from './shared/convergingSides'
 import {
   breakoutDirection,
   breaksOut,
-  endsBetweenTrendLines,
+  followsTrendLines,
   getUpAndDown,
   pricesOf,
   slopeOf,
@@ -119,21 +119,12 @@ function isSymmetricalTriangle(prices: readonly number[], run: SwingRun, limits:
   const highSlope = slopeOf(highs)
   const lowSlope = slopeOf(lows)
   const isSymmetrical = highSlope * lowSlope < 0 && steepnessRatio(highSlope, lowSlope) >= limits.converge
-  const isTriangle =
-    isSymmetrical &&
-    webchart_checkDistances(highs, limits.distancesThreshold) &&
-    webchart_checkDistances(lows, limits.distancesThreshold) &&
-    endsBetweenTrendLines(triangleSwings)
+  const isTriangle = isSymmetrical && followsTrendLines(triangleSwings, limits.distancesThreshold)
   return isTriangle ? breakoutDirection(prices) : false
 }
 
-const titles: Readonly<Record<number, string>> = {
-  [T.INDEX_CHART_TRIANGLE_RISING]: 'Triangle Rising ',
-  [T.INDEX_CHART_TRIANGLE_FALLING]: 'Triangle Falling ',
-}
-
 export const index_chart_triangle = createConvergingPattern<Limits>({
-  title: (type) => titles[type],
+  title: (type) => (type === T.INDEX_CHART_TRIANGLE_RISING ? 'Triangle Rising ' : 'Triangle Falling '),
   maxSwings: 13,
   minSwings: 7,
   firstComparedSwing: 1,

@@ -1,13 +1,12 @@
 /** Wedges: highs and lows run in the same direction and converge until the price breaks out. */
 import { indexModules } from '../../objects/kinds'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
-import { webchart_checkDistances } from '../shared/regression'
 import type { SwingRun } from './shared/chartPattern'
 import { createConvergingPattern } from './shared/convergingSides'
 import {
   breakoutDirection,
   breaksOut,
-  endsBetweenTrendLines,
+  followsTrendLines,
   getUpAndDown,
   pricesOf,
   slopeOf,
@@ -48,13 +47,7 @@ function isWedge(swings: SwingRun, isRising: boolean, limits: Limits): boolean {
   const haveDirection = isRising ? steepSlope > 0 && flatSlope > 0 : steepSlope < 0 && flatSlope < 0
   const areConverging =
     Math.abs(flatSlope) < Math.abs(steepSlope) && steepnessRatio(flatSlope, steepSlope) <= limits.slopeDifference
-  if (!haveDirection || !areConverging) return false
-
-  return (
-    webchart_checkDistances(steepSide, limits.distancesThreshold) &&
-    webchart_checkDistances(flatSide, limits.distancesThreshold) &&
-    endsBetweenTrendLines(swings)
-  )
+  return haveDirection && areConverging && followsTrendLines(swings, limits.distancesThreshold)
 }
 
 /**

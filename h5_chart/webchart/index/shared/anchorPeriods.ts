@@ -54,8 +54,8 @@ export function endIndexOfCompletePeriods(endIndex: number, timeType: number, pa
   const endWithPeriod = findBarIndexByTime(bars, period.start - 1)
   const endWithoutPeriod = findBarIndexByTime(bars, period.end - 1)
   const isBarBeforeLoaded = endWithPeriod < bars.length
-  const oldestInPeriod = bars[endWithPeriod - 1]
-  const isPeriodLoaded = isBarBeforeLoaded || oldestInPeriod.isFirst
+  // The bar at `endWithPeriod - 1` is the oldest one of the period.
+  const isPeriodLoaded = isBarBeforeLoaded || bars[endWithPeriod - 1].isFirst
   return isPeriodLoaded ? endWithPeriod : endWithoutPeriod
 }
 

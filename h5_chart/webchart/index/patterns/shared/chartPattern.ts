@@ -135,12 +135,7 @@ export function patternLegend(title: string, obj: DrawObj): TopLeftTextItem[] {
  * Returns the runs of `swings` (newest first) that are the pattern. Leaves out a run within an earlier match, because
  * both are parts of the same pattern. For `newestOnly`, see `ListRuns`.
  */
-function findMatches<Limits>(
-  pattern: ChartPattern<Limits>,
-  obj: DrawObj,
-  swings: Swings,
-  { newestOnly }: { newestOnly: boolean },
-): ChartPatternMatch[] {
+function findMatches<Limits>(pattern: ChartPattern<Limits>, obj: DrawObj, swings: Swings, newestOnly: boolean) {
   const limits = pattern.quality[patternSettings(obj).quality]
   const matches: ChartPatternMatch[] = []
   const matchedRuns: SwingRun[] = []
@@ -174,13 +169,11 @@ export function createChartPattern<Limits>(
       const swings = calcZigZag(obj, bars, begin)
       const newestSwings = swings.slice(0, pattern.maxSwings)
       const { checkHistory } = patternSettings(obj)
-      const points = checkHistory
-        ? findMatches(pattern, obj, swings, { newestOnly: false })
-        : findMatches(pattern, obj, newestSwings, { newestOnly: true })
+      const newestOnly = !checkHistory
       indexDataMap[obj.name] = {
         begin,
         end: begin + bars.length,
-        points,
+        points: findMatches(pattern, obj, newestOnly ? newestSwings : swings, newestOnly),
         // Live updates change these two lists: see `webchart_commonGetNewPointCalcList`.
         calcZigPointList: copyPoints(swings.slice(0, webchart_zigzag_calcNewPoint_count)),
         rangeZigPointList: copyPoints(newestSwings),
@@ -198,7 +191,8 @@ export function createChartPattern<Limits>(
 
       const { forbid: isUnchanged, list: newestSwings } = webchart_commonGetNewPointCalcList(obj, changeType)
       if (isUnchanged) return
-      const found = findMatches(pattern, obj, newestSwings, { newestOnly: true })
+      const newestOnly = true
+      const found = findMatches(pattern, obj, newestSwings, newestOnly)
       if (found.length === 0) return
 
       const { matches, isNew } = pattern.merge(data.points, found)

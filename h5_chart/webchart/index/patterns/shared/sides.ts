@@ -3,7 +3,12 @@
  * triangles and wedges. The highs are one side of the pattern, the lows are the other. All points are oldest first.
  */
 import type { Point } from '../../../state/records'
-import { type PricePoint, webchart_getLinearRegression, webchart_linearRegression } from '../../shared/regression'
+import {
+  type PricePoint,
+  webchart_checkDistances,
+  webchart_getLinearRegression,
+  webchart_linearRegression,
+} from '../../shared/regression'
 import type { ZigZagPoint } from '../../shared/zigzag'
 
 type Swings = readonly ZigZagPoint[]
@@ -111,6 +116,16 @@ export function endsBetweenTrendLines(swings: Swings): boolean {
   return highs.includes(lastSwing)
     ? lastSwing.value > trendPriceAt(lows, lastSwing.x)
     : lastSwing.value < trendPriceAt(highs, lastSwing.x)
+}
+
+/**
+ * Whether all swings are near the two trend lines, and the last one is still between them. `distanceRatio` is the maximum
+ * distance from a trend line, as a fraction of that line's rise.
+ */
+export function followsTrendLines(swings: Swings, distanceRatio: number): boolean {
+  const { firstSide, secondSide } = sidesOf(swings)
+  const areNear = [firstSide, secondSide].every((side) => webchart_checkDistances(side, distanceRatio))
+  return areNear && endsBetweenTrendLines(swings)
 }
 
 /** Fits a line to some positions. Returns its part between two x, as start and end. */
