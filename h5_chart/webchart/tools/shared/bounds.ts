@@ -6,6 +6,9 @@
 import type { Bounds } from '../../objects/kinds'
 import type { Point } from '../../state/records'
 
+/** Limits a value to a range. Returns `min` if `max` is smaller than `min`. */
+export const clamp = (value: number, min: number, max: number): number => Math.max(Math.min(value, max), min)
+
 /**
  * Returns the smallest box around some points, extended by `marginX` px to the left and right, and by `marginY`
  * px to the top and bottom.
@@ -59,29 +62,35 @@ export function boundsOfRays(rays: readonly (readonly [Point, Point])[], startBo
   let top = isBoxBesidePanel ? Number.POSITIVE_INFINITY : startBox.top
   let bottom = isBoxBesidePanel ? Number.NEGATIVE_INFINITY : startBox.bottom
   for (const [start, throughPoint] of rays) {
-    // A vertical ray never leaves the x range of the box.
+    // A vertical ray is beside the panel if the box is. Otherwise, it may be visible at any height.
     const isVertical = start.x === throughPoint.x
-    if (isVertical && isBoxBesidePanel) continue
-
-    // The part of the ray between the sides of the panel.
+    if (isVertical && !isBoxBesidePanel) return boundsBetween(Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY)
     const runsRight = throughPoint.x > start.x
-    const leftX = runsRight ? Math.max(start.x, 0) : 0
-    const rightX = runsRight ? panelWidth : Math.min(start.x, panelWidth)
-    // The ray leads away from the panel.
-    if (leftX > rightX) continue
-    const leftY = rayYAt(leftX, start, throughPoint)
-    const rightY = rayYAt(rightX, start, throughPoint)
-    top = Math.min(top, leftY - rayMargin, rightY - rayMargin)
-    bottom = Math.max(bottom, leftY + rayMargin, rightY + rayMargin)
+    const leadsAway = runsRight ? start.x > panelWidth : start.x < 0
+    if (isVertical || leadsAway) continue
+
+    // The ray begins in the panel, or enters it at one side. It leaves the panel at the side towards which it runs.
+    const firstY = rayYAt(clamp(start.x, 0, panelWidth), start, throughPoint)
+    const lastY = rayYAt(runsRight ? panelWidth : 0, start, throughPoint)
+    top = Math.min(top, firstY - rayMargin, lastY - rayMargin)
+    bottom = Math.max(bottom, firstY + rayMargin, lastY + rayMargin)
   }
+  return boundsBetween(top, bottom)
+}
+
+/** Returns the bounds of a drawing that can be visible at any time, but only between two heights. */
+function boundsBetween(top: number, bottom: number): Bounds {
   return { left: Number.NEGATIVE_INFINITY, top, right: Number.POSITIVE_INFINITY, bottom }
 }
 
-/** Returns the y of a ray at an x position. For a vertical ray, this is its infinite end. */
-function rayYAt(x: number, start: Point, throughPoint: Point): number {
+/**
+ * Returns the y of a ray at an x position. The ray must not be vertical. `slopeFactor` makes it steeper (above 1) or
+ * flatter (below 1) than the line through both points.
+ */
+function rayYAt(x: number, start: Point, throughPoint: Point, slopeFactor = 1): number {
   const dx = throughPoint.x - start.x
   const dy = throughPoint.y - start.y
-  return dx === 0 ? dy * Number.POSITIVE_INFINITY : start.y + ((x - start.x) / dx) * dy
+  return start.y + ((x - start.x) / dx) * slopeFactor * dy
 }
 
 /** Space in px around the box of a fan for handles and labels. */
@@ -98,26 +107,25 @@ export function boundsOfFan(
   panelWidth: number,
 ): Bounds | undefined {
   if (!end) return undefined
-  const dx = end.x - start.x
-  const dy = end.y - start.y
-  const runsRight = dx > 0
-  /** Returns the y at which the ray with this slope factor passes an x position. */
-  const yAt = (x: number, slopeFactor: number): number => start.y + ((x - start.x) / dx) * slopeFactor * dy
+  const runsRight = end.x > start.x
+  const runsLeft = end.x < start.x
+  const entersAtLeft = runsRight && end.x + fanMargin < 0
+  const entersAtRight = runsLeft && end.x - fanMargin > panelWidth
+  if (entersAtLeft || entersAtRight) {
+    // Only the area between the outer rays can be visible. The flat ray limits this area at the side where the rays
+    // enter the panel, and the steep ray at the other side.
+    const flatY = rayYAt(entersAtLeft ? 0 : panelWidth, start, end, minSlopeFactor)
+    const steepY = rayYAt(entersAtLeft ? panelWidth : 0, start, end, maxSlopeFactor)
+    return boundsBetween(Math.min(flatY, steepY) - fanMargin, Math.max(flatY, steepY) + fanMargin)
+  }
 
-  // If both points lie beside the panel and the rays lead towards it, only the area between the outer rays can be
-  // visible. The flat ray limits this area where the rays enter the panel, and the steep ray where they leave it.
-  const isBeforePanel = runsRight ? end.x + fanMargin < 0 : end.x - fanMargin > panelWidth
-  const entryX = runsRight ? 0 : panelWidth
-  const exitX = runsRight ? panelWidth : 0
-  // Otherwise, the fan begins at the first point, and has no limit in the vertical direction of the second point
-  // (`dy * Infinity`). If both points have the same price, this limit is NaN, which never hides the drawing.
-  const firstY = isBeforePanel ? yAt(entryX, minSlopeFactor) : start.y
-  const lastY = isBeforePanel ? yAt(exitX, maxSlopeFactor) : dy * Number.POSITIVE_INFINITY
+  // The fan begins at the first point, and is unlimited in the direction of the second point.
+
   return {
     left: runsRight ? start.x - fanMargin : Number.NEGATIVE_INFINITY,
-    top: Math.min(firstY, lastY) - fanMargin,
-    right: runsRight ? Number.POSITIVE_INFINITY : start.x + fanMargin,
-    bottom: Math.max(firstY, lastY) + fanMargin,
+    top: end.y > start.y ? start.y - fanMargin : Number.NEGATIVE_INFINITY,
+    right: runsLeft ? start.x + fanMargin : Number.POSITIVE_INFINITY,
+    bottom: end.y < start.y ? start.y + fanMargin : Number.POSITIVE_INFINITY,
   }
 }
 
@@ -136,8 +144,8 @@ export function boundsOfGrid(positions: readonly Point[], factorX: number, facto
 }
 
 /**
- * Returns the largest absolute value of the visible levels, but at least 1. NaN if a visible level is written as a
- * ratio such as "1/8", because parsing ratios would take too long here.
+ * Returns the largest absolute value of the visible levels, but at least 1. Returns NaN if this value isn't known.
+ * Bounds that are computed from NaN never hide a drawing.
  */
 export function maxVisibleLevel<Entry>(
   entries: readonly Entry[] = [],
@@ -146,7 +154,11 @@ export function maxVisibleLevel<Entry>(
 ): number {
   let max = 1
   for (const entry of entries) {
-    if (entry[visibleField]) max = Math.max(max, Math.abs(Number(entry[valueField])))
+    if (!entry[visibleField]) continue
+    const level = Number(entry[valueField])
+    // A ratio such as "1/8". Parsing it would take too long here.
+    if (Number.isNaN(level)) return Number.NaN
+    max = Math.max(max, Math.abs(level))
   }
   return max
 }
