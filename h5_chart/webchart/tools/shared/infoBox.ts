@@ -8,6 +8,7 @@ import { _draw_round_rect, PatternTextColor } from '../../paint/primitives'
 import { fillTextLine, textWidth } from '../../paint/text'
 import type { Drawing, Point } from '../../state/records'
 import { infoPosition } from '../../vocabulary/drawToolOptions'
+import { clamp } from './bounds'
 import { type PointStatistics, translate } from './statistics'
 
 /** The icons for the price change, the time range and the angle. They are 20 px wide and high. */
@@ -98,32 +99,29 @@ export function drawInfoBox(ctx: Context, drawObj: Drawing<InfoOptions>, lines: 
 }
 
 /**
- * Returns the upper left corner of the info box. Near the border of the plot, the box is moved inwards, at most to the
- * opposite side of its anchor. If the box is wider than the plot, its left edge stays in the plot, so that the sign of
- * the price change is visible.
+ * Returns the upper left corner of the info box. The box is to the right of its anchor, above or below the line. Near
+ * the border of the plot, it is moved inwards, at most to the opposite side of its anchor.
  */
 function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: number, plot: Area): Point {
   const [p1, p2] = drawObj.points
   const pointsByPosition: Readonly<Record<number, Point>> = { [infoPosition.LEFT]: p1, [infoPosition.RIGHT]: p2 }
   const anchor = pointsByPosition[drawObj.position] ?? middleOf(p1, p2)
 
-  const xRightOfAnchor = anchor.x + padding
   const xLeftOfAnchor = anchor.x - padding - width
-  const minX = Math.max(xLeftOfAnchor, plot.left)
-  // The box is to the right of the anchor. Near the right border of the plot, it moves to the left, at most to `minX`.
-  const xAtRightBorder = Math.max(plot.right - width, minX)
-  const x = Math.min(xRightOfAnchor, xAtRightBorder)
+  const xRightOfAnchor = anchor.x + padding
+  // If the box is wider than the plot, its left edge stays in the plot, so that the sign of the price change is visible.
+  const minX = clamp(plot.left, xLeftOfAnchor, xRightOfAnchor)
+  // As far to the right as the plot allows, but not farther than beside the anchor.
+  const x = clamp(plot.right - width, minX, xRightOfAnchor)
 
   const yAboveAnchor = anchor.y - lineGap - height
   const yBelowAnchor = anchor.y + lineGap
   const runsRight = p2.x > p1.x
   const runsDown = p2.y > p1.y
-  // To the right of the anchor, a line that rises to the right leaves the space below it free.
-  const isBelowLine = runsRight !== runsDown
-  // Near the border of the plot, the box moves up or down, at most to the other side of the anchor.
-  const yAtBottomBorder = Math.max(plot.bottom - height, yAboveAnchor)
-  const yAtTopBorder = Math.min(plot.top, yBelowAnchor)
-  const y = isBelowLine ? Math.min(yBelowAnchor, yAtBottomBorder) : Math.max(yAboveAnchor, yAtTopBorder)
+  // To the right of the anchor, a rising line leaves the space below it free, and a falling line the space above it.
+  const isLineRising = runsRight !== runsDown
+  // As far down (or up) as the plot allows, but not farther than directly below (or above) the anchor.
+  const y = clamp(isLineRising ? plot.bottom - height : plot.top, yAboveAnchor, yBelowAnchor)
   return { x, y }
 }
 

@@ -11,7 +11,7 @@ import { setContext } from '../../paint/lineStyle'
 import type { TextStyle } from '../../paint/textBox'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { page } from '../../vocabulary/page'
-import { boundsAround } from './bounds'
+import { boundsAround, clamp } from './bounds'
 import { type FillOptions, fillBackground } from './strokes'
 
 type Context = CanvasRenderingContext2D
@@ -116,10 +116,9 @@ export function positionOf(drawing: Drawing, panel: _PanelParam): Point {
  */
 export function leftEdgeInPlot(x: number, width: number, panel: _PanelParam): number {
   const centredLeft = x - width / 2
-  const maxLeft = plotArea(panel).right - width
-  const leftInPlot = Math.max(Math.min(centredLeft, maxLeft), 0)
+  const leftInPlot = clamp(centredLeft, 0, plotArea(panel).right - width)
   // If x is outside the plot, the box still touches x.
-  return Math.max(Math.min(leftInPlot, x), x - width)
+  return clamp(leftInPlot, x - width, x)
 }
 
 const isOnAnyShape = (x: number, y: number, shapes: readonly unknown[]): boolean =>
@@ -146,8 +145,8 @@ export function createDragFunction(tool: Pick<DrawTool, 'draw'>): DrawTool['draw
 }
 
 /**
- * Returns the hit test and the drag function for drawings whose second point has a text box. A drag of the box only
- * moves this point. The drawing must record the box as its first hit shape.
+ * Returns the hit test and the drag function for drawings whose second point has a text box. This point moves with the
+ * box, whether the user drags the box or the point's handle. The drawing must record the box as its first hit shape.
  */
 export function boxDragMethods(tool: Pick<DrawTool, 'draw'>): Pick<DrawTool, 'isMouseIn' | 'drawInEditMode'> {
   const boxPointIndex = 1
@@ -158,6 +157,7 @@ export function boxDragMethods(tool: Pick<DrawTool, 'draw'>): Pick<DrawTool, 'is
       // `hitTestObject` has set `edit_status` to the index of the handle, or to "move".
       const isOnHandle = drawing.edit_status !== 'move'
       const isOnBox = !isOnHandle && isOnShape(x, y, shapes[0] as HitShape)
+      // From now on, the drag is the same as one of the handle.
       if (isOnBox) drawing.edit_status = boxPointIndex
       return true
     },

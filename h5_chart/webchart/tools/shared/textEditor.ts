@@ -16,6 +16,7 @@ import { webChart_registerMsgHandler } from '../../state/messages'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../../state/records'
 import { webChart_DrawObjStatus, webChart_msgType } from '../../vocabulary/enumerations'
 import { anchorAt } from './anchors'
+import { clamp } from './bounds'
 import { isDrawingToolActive } from './lifeCycle'
 import { placeholderOf, positionOf, styleForPanel, type TextOptions } from './textDrawing'
 
@@ -94,9 +95,9 @@ function moveDrawingToTextField(drawing: Drawing<TextOptions>, shift: Point): vo
     drawing.absolutePoints = [{ x: x + shift.x, y: y + shift.y }]
     return
   }
-  // The last point carries the text, so it moves with the text field. Horizontally, the distance is
-  // rounded up to whole slots.
+  // The last point carries the text, so it moves with the text field.
   const textPoint = drawing.points[drawing.points.length - 1]
+  // `anchorAt` rounds to the nearest slot. With half a slot more, it rounds away from the old position.
   const halfSlot = (Math.sign(shift.x) * panel.wItem) / 2
   const newPosition = { x: textPoint.x + shift.x + halfSlot, y: textPoint.y + shift.y }
   Object.assign(textPoint, anchorAt(newPosition, panel))
@@ -153,24 +154,23 @@ export function placeFieldOver(
   { isBoxPainted = false, isPositionFixed = false }: FieldOptions = {},
 ): Point {
   if (editor?.drawing !== drawing) return corner
+  const { frame, field } = editor
   const borderWidth = drawing.showBorder ? drawing.lineWidth || 1 : 0
   // Either the field has the border, or the drawing paints it.
   const fieldBorder = isBoxPainted ? 0 : borderWidth
   const paintedBorder = isBoxPainted ? borderWidth : 0
   const fieldBox = fieldBoxAt(corner, drawing, panel, fieldBorder)
-  // May change `editor.shift`, which is read below.
-  if (!isPositionFixed) updateShift(editor, fieldBox, panel, paintedBorder)
+  const shift = isPositionFixed ? editor.shift : updateShift(editor, fieldBox, panel, paintedBorder)
 
-  const { frame, field, shift } = editor
-  const left = fieldBox.x + shift.x
-  const top = fieldBox.y + shift.y
+  // The frame covers the plot, and the field lies inside the frame.
   const { right, bottom } = plotArea(panel)
   Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
   frame.style.setProperty('--width', px(right))
   frame.style.setProperty('--height', px(bottom))
-  Object.assign(field.style, { left: px(left), top: px(top), width: px(fieldBox.width), height: px(fieldBox.height) })
+  const { x, y, width, height } = fieldBox
+  Object.assign(field.style, { left: px(x + shift.x), top: px(y + shift.y), width: px(width), height: px(height) })
   styleField(field, drawing, fieldBorder, isBoxPainted)
-  return { x: left + fieldBorder, y: top + fieldBorder }
+  return { x: corner.x + shift.x, y: corner.y + shift.y }
 }
 
 /** Returns the box of the field, including its padding and its border. The border lies around the drawing's box. */
@@ -186,28 +186,26 @@ function fieldBoxAt(corner: Point, drawing: Drawing<TextOptions>, panel: _PanelP
 }
 
 /**
- * Computes the offset that moves the field into the plot. Does so only after the size of the text or the panel has
- * changed, so that the field stays at its bar while the chart scrolls.
+ * Returns the offset that moves the field into the plot. Computes a new one only after the size of the text or the panel
+ * has changed, so that the field stays at its bar while the chart scrolls.
  */
-function updateShift(openEditor: OpenEditor, fieldBox: HitRect, panel: _PanelParam, paintedBorder: number): void {
+function updateShift(openEditor: OpenEditor, fieldBox: HitRect, panel: _PanelParam, paintedBorder: number): Point {
   const { x, y, width, height } = fieldBox
   const sizes = [width, height, panel.width, panel.height].join()
-  if (sizes === openEditor.sizes) return
+  if (sizes === openEditor.sizes) return openEditor.shift
   const { right, bottom } = plotArea(panel)
   // A border that the drawing paints itself needs space, too.
   const maxX = right - width - 2 * paintedBorder
   const maxY = bottom - height - 2 * paintedBorder
-  const xInPlot = Math.max(Math.min(x, maxX), 0)
-  const yInPlot = Math.max(Math.min(y, maxY), 0)
-  openEditor.shift = { x: xInPlot - x, y: yInPlot - y }
+  openEditor.shift = { x: clamp(x, 0, maxX) - x, y: clamp(y, 0, maxY) - y }
   openEditor.sizes = sizes
+  return openEditor.shift
 }
 
 /** Gives the field the look of the drawing's text, and of its box unless the drawing paints the box itself. */
 function styleField(field: HTMLElement, drawing: Drawing<TextOptions>, border: number, isBoxPainted: boolean): void {
   const { textColor = '' } = drawing
   const { fontSize, lineHeight } = lineSizes(drawing)
-  const radii = drawing.borderRadiusList ?? []
   // Sets each CSS property by itself, so that a value from a saved or shared chart can't contain other properties.
   Object.assign(field.style, {
     padding: getPaddingSize(drawing.paddingSize).css,
@@ -217,11 +215,19 @@ function styleField(field: HTMLElement, drawing: Drawing<TextOptions>, border: n
     fontStyle: drawing.Italic ? 'italic' : 'normal',
     textDecoration: drawing.Underline ? 'underline' : 'none',
     color: textColor,
-    background: !isBoxPainted && drawing.showBg ? drawing.fillColor : 'none',
-    border: border ? `${px(border)} solid ${drawing.lineColor}` : 'none',
-    borderRadius: isBoxPainted ? '0' : radii.map(px).join(' '),
+    ...(isBoxPainted ? invisibleBox : boxStyleOf(drawing, border)),
   })
   field.style.setProperty('--placeHolder', getPlaceholderColour(textColor))
+}
+
+const invisibleBox = { background: 'none', border: 'none', borderRadius: '0' }
+
+function boxStyleOf({ showBg, fillColor, lineColor, borderRadiusList }: Drawing<TextOptions>, border: number) {
+  return {
+    background: showBg ? fillColor : 'none',
+    border: border ? `${px(border)} solid ${lineColor}` : 'none',
+    borderRadius: borderRadiusList?.map(px).join(' ') ?? '',
+  }
 }
 
 /**
