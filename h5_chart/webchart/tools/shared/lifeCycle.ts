@@ -93,27 +93,25 @@ function pointAt(drawing: DrawObj, panel: _PanelParam, x: number, y: number): Dr
 /** Adds the point of a tap to the drawing in progress. Finishes the drawing with its last point. */
 export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
   const { points } = drawing
-  const point = pointAt(drawing, panel, x, y)
+  const newPoint = { ...pointAt(drawing, panel, x, y), ing: 1 }
   if (isBrushStroke(drawing)) {
     // The magnet doesn't snap a brush stroke to prices.
-    addPoint(points, { ...point, y, ing: 1 }, panel)
+    addPoint(points, { ...newPoint, y }, panel)
     return
   }
-  // The last point of a drawing in progress isn't placed yet. This tap replaces it. A drawing that begins with this tap
-  // has no points yet.
+  // The last point follows the touch until this tap. All others have been placed by earlier taps.
   const placedPoints = points.slice(0, -1)
   movePointsWithChart(placedPoints, panel)
   // The second tap of a double tap must not finish the drawing, because both points would be equal,
   // and the drawing invisible.
   const isSecondTap = placedPoints.length === 1
-  if (isSecondTap && isRepeatedTap(placedPoints[0], point, { x, y })) return
+  if (isSecondTap && isRepeatedTap(placedPoints[0], newPoint, { x, y })) return
 
+  // The new point replaces the one that has followed the touch.
   points.pop()
-  const newPoint = { ...point, ing: 1 }
   addPoint(points, newPoint, panel)
-  // `isRepeatedTap` needs the position of this tap when the next one arrives.
-  tapOffsets.set(newPoint, { x: x - point.x, y: y - point.y })
-  finishOrAddNextPoint(drawing, panel, point)
+  storeTapPosition(newPoint, { x, y })
+  finishOrAddNextPoint(drawing, panel, newPoint)
 }
 
 /**
@@ -160,6 +158,11 @@ const areNear = (a: Point, b: Point): boolean =>
  */
 const tapOffsets = new WeakMap<DrawPoint, Point>()
 
+/** Stores where the user has tapped to place a point. The stored position moves with the point. */
+function storeTapPosition(point: DrawPoint, tapPosition: Point): void {
+  tapOffsets.set(point, { x: tapPosition.x - point.x, y: tapPosition.y - point.y })
+}
+
 /**
  * Whether the second tap for a drawing only repeats the first one, as in a double tap. True if the taps are close
  * together, even if they place points at neighbouring bars. Also true if the placed points are close together, because
@@ -196,18 +199,17 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   drawing.drawFinishStatus = true
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj: drawing, toolType, prevToolType })
   clearDisplayCanvas()
+  if (drawing.type === T.ZOOMIN) {
+    // A zoom box isn't added to the chart. The previous pointer tool becomes active again, even if `continuousDraw` is
+    // on.
+    webChart_SetCurrentToolType()
+    drawToolModules.find(T.ZOOMIN)?.drawFinish?.(drawing, panel)
+    return
+  }
   const keepsTool = isBrushStroke({ type: toolType }) || webChart_GetMainPanelByPanel(panel)?.continuousDraw
   // Activates the previous pointer tool again.
   if (!keepsTool) engine._curDrawingToolType = prevToolType
-
-  const tool = drawToolModules.find(drawing.type)
-  if (drawing.type === T.ZOOMIN) {
-    // A zoom box isn't added to the chart. The previous pointer tool becomes active again.
-    webChart_SetCurrentToolType()
-    tool?.drawFinish?.(drawing, panel)
-    return
-  }
-  tool?.drawFinish?.(drawing, panel)
+  drawToolModules.find(drawing.type)?.drawFinish?.(drawing, panel)
   anchorAllPoints(drawing, panel)
   finishCreateDrawObjExtraOperation(drawing, panel, endKind)
   _drawObjArray.push(drawing)
@@ -237,10 +239,10 @@ function recordAndSelect(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEnd
 export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _PanelParam, endKind?: DrawEndKind): void {
   const { isMultiPoint, hasEditor } = toolInfoOf(drawing)
   if (isMultiPoint) {
-    // The last point isn't placed yet, or repeats the first one. A double click (`endKind` 0, the default) has also
-    // placed a surplus point before it.
-    const surplusCount = endKind ? 1 : 2
-    drawing.points.splice(-surplusCount)
+    // The last point still follows the touch, or repeats the first point.
+    drawing.points.pop()
+    // The second tap of a double tap has placed one more point.
+    if ((endKind ?? drawEndKind.DOUBLE_CLICK) === drawEndKind.DOUBLE_CLICK) drawing.points.pop()
   } else if (hasEditor) {
     convertPanelIdxPrice2PanelXy(drawing, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing
