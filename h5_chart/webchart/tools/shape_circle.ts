@@ -23,8 +23,9 @@ const circle = createShapeTool({
     }
   },
   drag({ edit_status: draggedHandle, points }, panel, xOffset, yOffset) {
-    // Handle 0 is the one on the outline.
-    if (draggedHandle === 0) changeOnePoint(points[1], panel, xOffset, yOffset, 'change')
+    const [, edge] = points
+    // The handles are in the reverse order of the points: handle 0 is on the edge, handle 1 in the centre.
+    if (draggedHandle === 0) changeOnePoint(edge, panel, xOffset, yOffset, 'change')
     else for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
   },
 })

@@ -58,12 +58,9 @@ function bubbleLayout(drawing: Drawing<NoteOptions>, panel: _PanelParam) {
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
   const left = leftEdgeInPlot(x, width, panel)
   const isAbove = y - distanceAbove > height + minSpaceAbove
-  if (isAbove) {
-    const box = { x: left, y: y - distanceAbove - height, width, height }
-    return { isAbove, box, handle: { x, y: y + keyPointSize / 2 } }
-  }
-  const box = { x: left, y: y + distanceBelow, width, height }
-  return { isAbove, box, handle: { x, y: y - pinSize.height - keyPointSize / 2 } }
+  const top = isAbove ? y - distanceAbove - height : y + distanceBelow
+  const handleY = isAbove ? y + keyPointSize / 2 : y - pinSize.height - keyPointSize / 2
+  return { isAbove, box: { x: left, y: top, width, height }, handle: { x, y: handleY } }
 }
 
 /** Returns the tail of the bubble. Its tip is at this x position, on the side of the bubble where the pin is. */

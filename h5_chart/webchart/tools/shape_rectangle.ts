@@ -7,40 +7,27 @@ import { changeOnePoint } from '../paint/dragStep'
 import { middleOf } from '../paint/geometry'
 import { isOnShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
-import type { _PanelParam, DrawPoint, Point } from '../state/records'
+import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { createShapeTool, pathThrough } from './shared/shapeTool'
 import { polygonSides, setPen } from './shared/strokes'
 
-/** How the drag of a handle moves a point: along both axes, along one of them, or not at all. */
-type Movement = 'xy' | 'x' | 'y' | 'none'
-
-/** For each handle, how a drag of the handle moves both points. */
-const movementsByHandle: readonly (readonly [first: Movement, second: Movement])[] = [
+/** For each handle, the index of the point whose x moves with the handle, and of the point whose y moves with it. */
+const movedPointsByHandle: readonly { x?: 0 | 1; y?: 0 | 1 }[] = [
   // The corners. The second one has the x of point 2 and the y of point 1, the fourth one the reverse.
-  ['xy', 'none'],
-  ['y', 'x'],
-  ['none', 'xy'],
-  ['x', 'y'],
+  { x: 0, y: 0 },
+  { x: 1, y: 0 },
+  { x: 1, y: 1 },
+  { x: 0, y: 1 },
   // The sides: top, right, bottom and left, if point 1 is the top left corner.
-  ['y', 'none'],
-  ['none', 'x'],
-  ['none', 'y'],
-  ['x', 'none'],
+  { y: 0 },
+  { x: 1 },
+  { y: 1 },
+  { x: 0 },
 ]
 
 /** Returns the corners in the order of the sides, beginning with point 1. */
 const cornersOf = ([p1, p2]: readonly Point[]): Point[] => [p1, { x: p2.x, y: p1.y }, p2, { x: p1.x, y: p2.y }]
-
-function movePoint(point: DrawPoint, movement: Movement, panel: _PanelParam, xOffset: number, yOffset: number): void {
-  const { x, y } = point
-  const movesX = movement === 'x' || movement === 'xy'
-  const movesY = movement === 'y' || movement === 'xy'
-  changeOnePoint(point, panel, movesX ? xOffset : 0, movesY ? yOffset : 0, 'change')
-  // The magnet and the slots may also have moved the point along the other axis.
-  if (!movesX) point.x = x
-  if (!movesY) point.y = y
-}
 
 const rectangle = createShapeTool({
   geometryOf({ points }) {
@@ -58,9 +45,16 @@ const rectangle = createShapeTool({
       for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
       return
     }
-    const [firstMovement, secondMovement] = movementsByHandle[Number(draggedHandle)]
-    movePoint(points[0], firstMovement, panel, xOffset, yOffset)
-    movePoint(points[1], secondMovement, panel, xOffset, yOffset)
+    const movedPoints = movedPointsByHandle[Number(draggedHandle)]
+    for (const [i, point] of points.entries()) {
+      const { x, y } = point
+      const movesX = movedPoints.x === i
+      const movesY = movedPoints.y === i
+      changeOnePoint(point, panel, movesX ? xOffset : 0, movesY ? yOffset : 0, 'change')
+      // The magnet and the slots may also have moved the point along the other axis.
+      if (!movesX) point.x = x
+      if (!movesY) point.y = y
+    }
   },
   paint(ctx, drawing) {
     const [p1, p2] = drawing.points

@@ -125,17 +125,19 @@ export function signedDistanceFromLine(lineStart: Point, lineEnd: Point, point: 
  * moves the third point to the touch point.
  */
 export const dragAxisOrWidth: DragStep = ({ edit_status: draggedHandle, points }, panel, xOffset, yOffset, x, y) => {
-  const handleIndex = Number(draggedHandle)
-  const hasMoved = xOffset !== 0 || yOffset !== 0
   if (draggedHandle === 'move') {
     for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
-  } else if (handleIndex < 2) {
+    return
+  }
+  const handleIndex = Number(draggedHandle)
+
+  if (handleIndex < 2) {
     changeOnePoint(points[handleIndex], panel, xOffset, yOffset)
-  } else if (hasMoved) {
+  } else if (xOffset !== 0 || yOffset !== 0) {
     // A touch that hasn't moved yet must not change the shape.
     const [, , thirdPoint] = points
-    Object.assign(thirdPoint, { x, y, xEditing: x, yEditing: y })
-    // Moves the point to the centre of its slot.
+    Object.assign(thirdPoint, { y, xEditing: x, yEditing: y })
+    // Sets `x` to the centre of the slot at `xEditing`.
     changeOnePoint(thirdPoint, panel, 0, 0)
   }
 }

@@ -76,6 +76,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     if (p3 && this.isFilled(drawing)) fillBetween(ctx, drawing.fillColor, this.filledAreaOf(drawing, panel))
 
     this.paintDetails?.(ctx, drawing, panel)
+    // The handles are on top of everything else: first those of the points, then the additional ones.
     this.drawTools_create_channel_point(drawing.points)
     paintHandles(ctx, drawing, this.extraHandles(drawing))
   }
@@ -88,6 +89,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     const channelBounds = boundsAround([...firstLine, ...secondLine], margin, margin)
     if (!drawing.extendLeft && !drawing.extendRight) return channelBounds
 
+    // Contains rays in both directions, even if only one side is extended. Larger bounds do no harm.
     const rays = [firstLine, secondLine, reversed(firstLine), reversed(secondLine)]
     return boundsOfRays(rays, channelBounds, panelWidth)
   }
@@ -117,12 +119,12 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     const { first, second } = this.movesByHandle(drawing)[draggedHandle]
     const firstPoint = points[first.pointIndex]
     const previousY = firstPoint.y
+    // With "change", the magnet can snap the point to a price. The point then moves farther than the finger, or less far.
     changeOnePoint(firstPoint, panel, xOffset * first.xFactor, yOffset * first.yFactor, 'change')
-    // `changeOnePoint` has changed `firstPoint.y`, and the magnet may have snapped it to a price.
-    const snappedOffset = firstPoint.y - previousY
     if (second) {
-      const { pointIndex, xFactor, yFactor } = second
-      changeOnePoint(points[pointIndex], panel, xOffset * xFactor, snappedOffset * yFactor)
+      // Vertically, the second point moves as far as the first one has moved, so that the channel keeps its shape.
+      const firstPointOffset = firstPoint.y - previousY
+      changeOnePoint(points[second.pointIndex], panel, xOffset * second.xFactor, firstPointOffset * second.yFactor)
     }
     this.draw(ctx, drawing, panel)
   }
