@@ -41,12 +41,10 @@ interface ForecastOptions {
 
 type Forecast = Drawing<ForecastOptions>
 
-/** The icons. Each is 16 px wide and high. */
-const [checkIcon, crossIcon, clockIcon] = [
-  'M3.5 8.5l3 3 6-6.5',
-  'M4 4l8 8M12 4l-8 8',
-  'M13.5 8a5.5 5.5 0 1 1-11 0 5.5 5.5 0 0 1 11 0M8 4.8V8l2.2 1.4',
-].map((path) => new Path2D(path))
+// Each icon is 16 px wide and high.
+const checkIcon = new Path2D('M3.5 8.5l3 3 6-6.5')
+const crossIcon = new Path2D('M4 4l8 8M12 4l-8 8')
+const clockIcon = new Path2D('M13.5 8a5.5 5.5 0 1 1-11 0 5.5 5.5 0 0 1 11 0M8 4.8V8l2.2 1.4')
 
 const padding = 6
 const lineHeight = 18
@@ -102,15 +100,14 @@ export function sourceBoxOf(source: Point, target: Point, width: number): HitRec
   return boxBeside(source, width, !isRising(source, target))
 }
 
-/**
- * Returns the box of the target. If the box would leave the plot, it moves to the left, but at most until its right
- * edge is `edgeDistance` to the right of the target.
- */
+/** Returns the box of the target. Near the right border of the plot, the box moves to the left. */
 export function targetBoxOf(source: Point, target: Point, width: number, { right }: Area): HitRect {
   const box = boxBeside(target, width, isRising(source, target))
-  const isOutsidePlot = box.x + width > right
+  const fitsIntoPlot = box.x + width <= right
+  if (fitsIntoPlot) return box
+  // The target always stays above or below its box.
   const rightEdge = Math.max(right, target.x + edgeDistance)
-  return isOutsidePlot ? { ...box, x: rightEdge - width } : box
+  return { ...box, x: rightEdge - width }
 }
 
 function boxBeside({ x, y }: Point, width: number, isAbove: boolean): HitRect {
@@ -137,15 +134,29 @@ function paintCurve(ctx: Context, drawing: Forecast): HitSegment[] {
 }
 
 /**
+ * Returns whether the badge shows a failure or a success. Undefined if there is no badge. Stores each new result in the
+ * drawing.
+ */
+function updateResult(drawing: Forecast, panel: _PanelParam, statistics: PointStatistics): boolean | undefined {
+  const hasFailed = hasForecastFailed(drawing, panel, statistics)
+  if (hasFailed === undefined) return undefined
+  // While the user places or drags the points, the badge keeps the previous result, if there is one.
+  const { new_one, edit_ing } = webChart_DrawObjStatus
+  const isEditing = drawing.status === new_one || drawing.status === edit_ing
+  if (!isEditing) drawing.fail = hasFailed
+  return drawing.fail
+}
+
+/**
  * Paints a badge with the result: above the box of the target if the forecast is rising, otherwise below it.
  * Returns the box of the badge.
  */
-function paintResult(ctx: Context, drawing: Forecast, targetBox: HitRect): HitRect {
+function paintResult(ctx: Context, drawing: Forecast, hasFailed: boolean, targetBox: HitRect): HitRect {
   const [source, target] = drawing.points
   const { x, y, width } = targetBox
   const badgeY = isRising(source, target) ? y - 4 - badgeHeight : y + boxHeight + 4
   const badge = { x, y: badgeY, width, height: badgeHeight }
-  const { textKey, icon, colour, fill } = drawing.fail
+  const { textKey, icon, colour, fill } = hasFailed
     ? { textKey: 'failed', icon: crossIcon, colour: drawing.failedTextColor, fill: drawing.failedBgColor }
     : { textKey: 'success', icon: checkIcon, colour: drawing.successTextColor, fill: drawing.successBgColor }
   paintBox(ctx, badge, { fill })
@@ -221,15 +232,8 @@ export const price_forecast: DrawTool<ForecastOptions> = {
     const targetBox = paintTargetBox(ctx, drawing, panel, statistics)
     const hitShapes = [...curveSegments, sourceBox, targetBox]
 
-    const hasFailed = hasForecastFailed(drawing, panel, statistics)
-    if (hasFailed !== undefined) {
-      // Stores a new result only when the user has finished placing or dragging the points. Until then, the badge shows
-      // the previous result, if there is one.
-      const { new_one, edit_ing } = webChart_DrawObjStatus
-      const isEditing = drawing.status === new_one || drawing.status === edit_ing
-      if (!isEditing) drawing.fail = hasFailed
-      if (drawing.fail !== undefined) hitShapes.push(paintResult(ctx, drawing, targetBox))
-    }
+    const hasFailed = updateResult(drawing, panel, statistics)
+    if (hasFailed !== undefined) hitShapes.push(paintResult(ctx, drawing, hasFailed, targetBox))
     setHitShapes(drawing, hitShapes)
     _draw_all_inflextion_point(ctx, drawing)
   },

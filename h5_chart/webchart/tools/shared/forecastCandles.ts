@@ -94,14 +94,21 @@ export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: 
   const slope = slopeOf(position)
   const startShift = startYprice - previousLeg.startYprice
   const slopeChange = slope - slopeOf(previousLeg)
-  const slotWidth = (end.x - start.x) / Math.max(slotCount - 1, 1)
-  const kLineArr = Array.from({ length: slotCount - 1 }, (_, i) => {
+  // The last slot of a leg has no candle.
+  const candleCount = slotCount - 1
+  // Negative if the leg runs to the left.
+  const slotDistance = (end.x - start.x) / Math.max(candleCount, 1)
+  const kLineArr = Array.from({ length: candleCount }, (_, i) => {
     const previousCandle = previousLeg.kLineArr[i]
+    const linePrice = startYprice + slope * i
+    const priceShift = startShift + slopeChange * i
     const prices = previousCandle
-      ? shiftPrices(previousCandle, startShift + slopeChange * i)
-      : makeCandle(startYprice + slope * i, slope, candleSize, random)
+      ? shiftPrices(previousCandle, priceShift)
+      : makeCandle(linePrice, slope, candleSize, random)
+
     // Slot indices decrease to the right.
-    return placeCandle(prices, start.x + i * slotWidth, Number(start.xIdx) - i * Math.sign(slotWidth))
+    const slotIndex = Number(start.xIdx) - i * Math.sign(slotDistance)
+    return placeCandle(prices, start.x + i * slotDistance, slotIndex)
   })
   return { ...position, kLineArr, Bh: candleSize, D: candleSize, a: slope, b: startYprice }
 }
