@@ -41,11 +41,8 @@ interface RangeOptions extends MeasureOptions {
 
 type Range = Drawing<RangeOptions>
 
-/**
- * Writes the label above or below point 2, on the side that faces away from point 1. `padding` is the space in px
- * between the border of the label and its text.
- */
-function paintLabelLines(ctx: Context, drawing: Range, panel: _PanelParam, lines: string[], padding: Point): void {
+/** Paints the label above or below point 2, on the side that faces away from point 1. */
+function paintLabel(ctx: Context, drawing: Range, panel: _PanelParam, lines: string[], padding: Point): void {
   const { labelFontSize } = drawing
   const { fontFamily, font_x_offset: gap } = panel.y_axis
   setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
@@ -81,7 +78,9 @@ interface RangeLines {
 
 abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   protected abstract linesOf(drawing: Range, panel: _PanelParam): RangeLines
-  protected abstract paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void
+  protected abstract labelLines(drawing: Range, panel: _PanelParam): string[]
+  /** Returns the space in px between the border of the label and its text. */
+  protected labelPadding = (_panel: _PanelParam): Point => ({ x: 12, y: 8 })
 
   bounds(drawing: Range, positions: readonly Point[]): Bounds {
     const labelMargin = labelMarginFactor * drawing.labelFontSize
@@ -98,7 +97,7 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
     this.paintBorders(ctx, drawing, borders)
     // The last argument is the size of the arrow heads.
     paintArrows(ctx, drawing, arrows, (drawing.lineWidth ?? 1) + 12)
-    this.paintLabel(ctx, drawing, panel)
+    paintLabel(ctx, drawing, panel, this.labelLines(drawing, panel), this.labelPadding(panel))
     this.drawTools_create_channel_point(drawing.points)
 
     const hitLines = [...borders, ...arrows].map((line) => ({ line, style: drawing }))
@@ -123,8 +122,6 @@ abstract class RangeTool extends Chart_DrawTools_common_channel<RangeOptions> {
   }
 }
 
-const timePadding: Point = { x: 12, y: 8 }
-
 export class DrawTools_time_range extends RangeTool {
   protected linesOf(drawing: Range, panel: _PanelParam): RangeLines {
     const [p1, p2] = drawing.points
@@ -136,10 +133,8 @@ export class DrawTools_time_range extends RangeTool {
     }
   }
 
-  protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const statistics = statisticsOf(drawing, panel, { needVol: true })
-    paintLabelLines(ctx, drawing, panel, timeRangeTexts(statistics, ', '), timePadding)
-  }
+  protected labelLines = (drawing: Range, panel: _PanelParam) =>
+    timeRangeTexts(statisticsOf(drawing, panel, { needVol: true }), ', ')
 }
 
 export class DrawTools_price_range extends RangeTool {
@@ -153,11 +148,8 @@ export class DrawTools_price_range extends RangeTool {
     }
   }
 
-  protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
-    const text = priceRangeText(statisticsOf(drawing, panel))
-    const padding = panel.y_axis.font_x_offset
-    paintLabelLines(ctx, drawing, panel, [text], { x: padding, y: padding })
-  }
+  protected labelLines = (drawing: Range, panel: _PanelParam) => [priceRangeText(statisticsOf(drawing, panel))]
+  protected override labelPadding = ({ y_axis }: _PanelParam) => ({ x: y_axis.font_x_offset, y: y_axis.font_x_offset })
 }
 
 export class DrawTools_time_and_price_range extends RangeTool {
@@ -178,10 +170,9 @@ export class DrawTools_time_and_price_range extends RangeTool {
     strokeSegments(ctx, style, [...borders, ...sides])
   }
 
-  protected paintLabel(ctx: Context, drawing: Range, panel: _PanelParam): void {
+  protected labelLines(drawing: Range, panel: _PanelParam): string[] {
     const statistics = statisticsOf(drawing, panel, { needVol: true })
-    const lines = [priceRangeText(statistics), ...timeRangeTexts(statistics, ', ')]
-    paintLabelLines(ctx, drawing, panel, lines, timePadding)
+    return [priceRangeText(statistics), ...timeRangeTexts(statistics, ', ')]
   }
 }
 

@@ -38,9 +38,8 @@ interface CachedResult<Args, Result> {
 }
 
 /**
- * Returns a function that calls `compute` for a range of bars, and caches the last result of each drawing. `args` are
- * all other values on which the result depends. If the result contains indices of bars, pass `range.newest` as well,
- * because a new bar changes all indices but not the cached result.
+ * Returns a function that calls `compute` for a range of bars, and caches the last result of each drawing. The result is
+ * computed again when the range contains other bars, or when one of the `args` has changed.
  *
  * `compute` gets the whole series and should read it by index: copying a long series takes
  * longer than most computations.
@@ -56,6 +55,8 @@ export function cacheByBarRange<Args extends readonly unknown[], Result>(
     const version = seriesVersion(bars)
     const cached = cachedResults.get(drawing)
     if (cached) {
+      // Compares the bars themselves, as each new bar changes their indices. A result that contains indices needs
+      // `range.newest` among its `args`.
       const hasSameBars = cached.oldestBar === oldestBar && cached.newestBar === newestBar && cached.version === version
       if (hasSameBars && args.every((value, i) => value === cached.args[i])) return cached.result
     }

@@ -69,24 +69,14 @@ export abstract class Chart_DrawTools_common_channel<Options = unknown> implemen
   }
 
   clearStore(): void {
-    this.ctx = undefined
-    this.drawObj = undefined
-    this.panelParam = undefined
+    Object.assign(this, { ctx: undefined, drawObj: undefined, panelParam: undefined })
   }
 
   /**
    * Moves the whole drawing or one of its points by one step of a drag, and paints the drawing. Tools with other
    * handles override this method.
    */
-  drawInEditMode(
-    ctx: Context,
-    drawing: Drawing<Options>,
-    panel: _PanelParam,
-    xOffset: number,
-    yOffset: number,
-    _x?: number,
-    _y?: number,
-  ): void {
+  drawInEditMode(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam, xOffset: number, yOffset: number): void {
     editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
   }
 

@@ -31,13 +31,11 @@ export function hitTestLines(x: number, y: number, drawing: ChartObject, toleran
   return isHit
 }
 
+/** Returns the recorded lines. Empty if the drawing hasn't been painted yet. */
 export function hitLinesOf({ name }: ChartObject): readonly HitLine[] {
-  const cachedData = _tool_drawData_cache[name]
-  return hasHitLines(cachedData) ? cachedData.mouseList : []
+  const cachedData = _tool_drawData_cache[name] as { mouseList?: readonly HitLine[] } | undefined
+  return cachedData?.mouseList ?? []
 }
-
-const hasHitLines = (cachedData: unknown): cachedData is { mouseList: readonly HitLine[] } =>
-  typeof cachedData === 'object' && cachedData !== null && 'mouseList' in cachedData
 
 /** The base class of tools that a touch can hit only by their handles and by their recorded lines. */
 export abstract class LineTool<Options> extends Chart_DrawTools_common_channel<Options> {

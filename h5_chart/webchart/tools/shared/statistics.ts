@@ -51,6 +51,7 @@ export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { ne
   const period = webChart_GetMainPanelByPanel(panelParam)?.period ?? panelParam.period
   const hasLongPeriod = getPeriodDate(period).type >= peiodUnitType.day
 
+  const barRange = needVol ? barRangeBetween(start, end, panelParam) : undefined
   const slotDistance = Math.abs(end.x - start.x) / panelParam.wItem
   const length = Math.round(Math.hypot(end.x - start.x, end.y - start.y))
   return {
@@ -66,26 +67,16 @@ export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { ne
     timeStr: durationText(Math.abs(eTime - sTime), hasLongPeriod),
     distance: `${translate('distance')}: ${length}px`,
     angle: angleBetween(start, end),
-    valSum: needVol ? volumeBetweenPoints(drawing, panelParam) : undefined,
+    valSum: barRange && volumeText(volumeOf(drawing, panelParam, barRange)),
   }
-}
-
-function volumeBetweenPoints(drawing: ChartObject, panel: _PanelParam): string | 0 | undefined {
-  const [start, end] = drawing.points
-  const barRange = barRangeBetween(start, end, panel)
-  return barRange && volumeText(volumeOf(drawing, panel, barRange))
 }
 
 /**
  * The version of `statisticsOf` for hosts, which also pass a canvas context. The context is ignored, because the points
  * are in panel pixels on any canvas.
  */
-export const getInfoByPoints = (
-  _ctx: unknown,
-  drawing: ChartObject,
-  panel: _PanelParam,
-  options?: { needVol?: boolean },
-): PointStatistics => statisticsOf(drawing, panel, options)
+export const getInfoByPoints = (_ctx: unknown, ...args: Parameters<typeof statisticsOf>): PointStatistics =>
+  statisticsOf(...args)
 
 /**
  * Returns a difference as a percentage of the start value, or "N/A" if the start value is 0, as
@@ -96,16 +87,16 @@ export const percentText = (difference: number, startValue: number): string =>
 
 /** Returns a duration as days, hours and minutes, or rounded to days for periods of a day and longer. */
 export function durationText(durationMs: number, inWholeDays: boolean): string {
-  if (inWholeDays) return daysText(Math.round(durationMs / DAY))
-  const hours = Math.floor((durationMs % DAY) / HOUR)
-  const minutes = Math.floor((durationMs % HOUR) / MINUTE)
-  let text = daysText(Math.floor(durationMs / DAY))
-  if (hours) text += `${translate('hour', { x: hours })} `
-  if (minutes) text += translate('minutes', { x: minutes })
-  return text
+  if (inWholeDays) return unitText('day', Math.round(durationMs / DAY), ' ')
+  const days = unitText('day', Math.floor(durationMs / DAY), ' ')
+  const hours = unitText('hour', Math.floor((durationMs % DAY) / HOUR), ' ')
+  const minutes = unitText('minutes', Math.floor((durationMs % HOUR) / MINUTE), '')
+  return days + hours + minutes
 }
 
-const daysText = (days: number): string => (days ? `${translate('day', { x: days })} ` : '')
+/** Returns a number with its unit, such as "3 hours", and the separator. Returns an empty text for 0. */
+const unitText = (unitKey: string, count: number, separator: string): string =>
+  count ? translate(unitKey, { x: count }) + separator : ''
 
 /** Returns the direction from one point to another in degrees: 0 is to the right, 90 is up, and -90 is down. */
 export function angleBetween(start: Point, end: Point): number {
