@@ -107,17 +107,11 @@ function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): v
   if (!areBarsLoaded) return
 
   drawing.points.sort((a, b) => Number(a.t) - Number(b.t))
-  const [olderAnchor, newerAnchor] = drawing.points
   const barRange = barRangeOf(drawing, panel)
   const { high, low } = findHighAndLow(barsOfPanel(panel), barRange.rightIdx, barRange.leftIdx)
-  if (!drawing.spaceBetween) {
-    moveToPrice(olderAnchor, high, panel)
-    moveToPrice(newerAnchor, low, panel)
-  } else if (!isUpdate) {
-    // The handle of a new anchored profile is in the middle of the plot's height.
-    const y = plotHeight(panel) / 2
-    Object.assign(olderAnchor, { y, yPrice: getValueByY(y, panel) })
-  }
+  const isAnchored = drawing.spaceBetween
+  if (!isAnchored) moveAnchorsToPrices(drawing, panel, high, low)
+  else if (!isUpdate) centreAnchor(drawing, panel)
 
   const range = { ...barRange, high, low, key: settingsKeyOf(drawing, panel), anchors: anchorKeyOf(drawing) }
   const existingProfile = isUpdate && rangeProfileOf(drawing)
@@ -131,8 +125,17 @@ function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): v
   calcPoc(drawing)
 }
 
-function moveToPrice(point: DrawPoint, yPrice: number, panel: _PanelParam): void {
-  Object.assign(point, { y: getYaxisValue(yPrice, panel), yPrice })
+/** Moves the anchors of a fixed range to the highest and the lowest price of its bars. */
+function moveAnchorsToPrices({ points }: Profile, panel: _PanelParam, high: number, low: number): void {
+  const [olderAnchor, newerAnchor] = points
+  Object.assign(olderAnchor, { y: getYaxisValue(high, panel), yPrice: high })
+  Object.assign(newerAnchor, { y: getYaxisValue(low, panel), yPrice: low })
+}
+
+/** Moves the anchor of an anchored profile to the middle of the plot's height. */
+function centreAnchor({ points: [anchor] }: Profile, panel: _PanelParam): void {
+  const y = plotHeight(panel) / 2
+  Object.assign(anchor, { y, yPrice: getValueByY(y, panel) })
 }
 
 /** Requests the rows now, and again every minute if a tick has changed the rows or the response is missing. */
@@ -141,6 +144,7 @@ function postData({ name }: Profile, panel: _PanelParam): void {
   if (!profile) return
   profile.isNeedRequest = true
   profile.minuteTimer ??= new MinuteTimer()
+  // Also calls `requestRows` at once.
   profile.minuteTimer.scheduleAtMinute02(requestRows, name, panel)
 }
 
@@ -189,6 +193,16 @@ function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | und
   return rangeProfileOf(drawing)
 }
 
+/**
+ * Returns the height of a row in px: an equal part of the height of the range, but at least the height of a price step.
+ * If some bars of the range aren't loaded, the range around the loaded bars isn't high enough for all rows.
+ */
+function rowHeightOf(rowCount: number, priceStep: number, rangeHeight: number, panel: _PanelParam): number {
+  // From the first to the last price, there is one step less than rows.
+  const stepCount = Math.max(rowCount - 1, 1)
+  return Math.max(rangeHeight / stepCount, heightOfPriceStep(priceStep, panel))
+}
+
 function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelParam, profile: RangeProfile): void {
   // Each new bar changes the indices.
   const { leftIdx, rightIdx } = barRangeOf(drawing, panel)
@@ -200,10 +214,6 @@ function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelPara
   shapes.addBox(drawing.bgFillColor, background)
   if (!hasRows(profile)) return
 
-  // If some bars of the range aren't loaded, the box around the loaded bars isn't high enough for all rows. Each row is
-  // therefore at least as high as its price step. From the first to the last price, there is one step less than rows.
-  const averageHeight = background.height / Math.max(profile.price.length - 1, 1)
-  const rowHeight = Math.max(averageHeight, heightOfPriceStep(profile.step ?? 0, panel))
   const { midSize, beforeSize = 0, afterSize = 0 } = profile
   // The rows of an anchored profile are painted across the whole panel, those of a fixed range over its bars.
   const position = drawing.spaceBetween
@@ -213,7 +223,7 @@ function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelPara
     ...position,
     rows: profile,
     area: midSize === undefined ? undefined : { midSize, beforeSize, afterSize },
-    rowHeight,
+    rowHeight: rowHeightOf(profile.price.length, profile.step ?? 0, background.height, panel),
     growsFrom: drawing.direction === 'left' ? 'left' : 'right',
     emptyRows: 'nothing',
     labelSizes: 'shared',
@@ -246,6 +256,7 @@ const profileTool: DrawTool<ProfileOptions> = {
 
     const newestX = getXValueByIdx(0, panel)
     for (const { x, y, ing } of drawing.points) {
+      // `ing` is 1 while the drawing is selected.
       if (ing === 1) _draw_single_inflection_point(ctx, drawing, Math.min(x, newestX), y)
     }
   },
@@ -264,6 +275,7 @@ const profileTool: DrawTool<ProfileOptions> = {
   reCalc(drawing, panel) {
     const hasProfile = rangeProfileOf(drawing) !== undefined
     computeRange(drawing, panel, hasProfile)
+    // The rows of an existing profile are requested again in the minute after a tick.
     if (!hasProfile) postData(drawing, panel)
   },
 

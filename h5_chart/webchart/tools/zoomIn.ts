@@ -50,9 +50,11 @@ export const zoomIn: DrawTool<{ fillColor: string }> = {
     drawing.status = webChart_DrawObjStatus.normal
     const { name, _yMaxPrice: yMaxPrice = 0, _yMinPrice: yMinPrice = 0 } = panel
     const { rateLevel, xOffset } = mainPanel
+    // Stores the view before the zoom for `webChart_ZoomOutKLine`.
     mainPanel.zoomInList.push({ panelName: name, rateLevel, xOffset, yMaxPrice, yMinPrice, fixed: panel.y_axis.fixed })
     webChart_sendMsg(webChart_msgType.AREA_ZOOM, mainPanel)
 
+    // If the chart can't zoom to the box, the stored view stays in the list, although it is still the current one.
     if (!zoomToBars(mainPanel, { newest, oldest })) return
     // `false` keeps the scale as it is when the visible bars change.
     fitPriceScale(panel, { max: Math.max(...prices), min: Math.min(...prices) }, false)
@@ -67,19 +69,24 @@ function zoomToBars(mainPanel: _PanelParam, { newest, oldest }: BarRange): boole
   // The levels are sorted by their slot width. The last one that fits shows the bars as wide as possible.
   const level = webchart_rateLevel_range.filter(({ wItem }) => wItem < maxSlotWidth).at(-1)
   if (!level) return false
-  // -1 keeps the time at the right edge in place. `true` has no effect, because the level is given.
-  webChart_ChangePanelRateLevel(mainPanel, true, -1, level)
-  // Scrolls until the newest bar of the range is the last bar that is completely visible.
-  webChart_SetMainPanelXOffset(mainPanel, (newest - 0.5) * mainPanel.wItem)
+  // With an offset of `newest` slots, the right edge of the plot would be in the middle of the newest bar of the range.
+  // With half a slot less, this bar is completely visible.
+  showView(mainPanel, level.rateLevel, (newest - 0.5) * level.wItem)
   return true
+}
+
+/** Sets the zoom level, and scrolls to an offset in px from the newest bar. */
+function showView(mainPanel: _PanelParam, rateLevel: number, xOffset: number): void {
+  // `false` would zoom out by one level, but has no effect if a level is given. -1 zooms around the right edge.
+  webChart_ChangePanelRateLevel(mainPanel, false, -1, { rateLevel })
+  webChart_SetMainPanelXOffset(mainPanel, xOffset)
 }
 
 /** Undoes the latest zoom to a box. */
 export function webChart_ZoomOutKLine(mainPanel: _PanelParam): void {
   const previousView = mainPanel.zoomInList.pop()
   if (!previousView) return
-  webChart_ChangePanelRateLevel(mainPanel, false, -1, previousView)
-  webChart_SetMainPanelXOffset(mainPanel, previousView.xOffset)
+  showView(mainPanel, previousView.rateLevel, previousView.xOffset)
   // The panel may have been closed since.
   const panel = webChart_GetPanelParamByName(previousView.panelName)
   if (panel) fitPriceScale(panel, { max: previousView.yMaxPrice, min: previousView.yMinPrice }, previousView.fixed)

@@ -60,25 +60,25 @@ const gradientDescentFactor = (slope: number): number => (1 - (1 - 0.02 * slope 
 // At `t` = 0.25, the weight of the first control point is 27/64, and that of the second one is 9/64.
 const sumFactor = gradientDescentFactor(27 / 64 + 9 / 64)
 const differenceFactor = gradientDescentFactor(27 / 64 - 9 / 64)
-// A control point is a weighted sum of two offsets: the one on its side (near), and the one on the other side (far).
+// `fitControlPoints` solves these equations for the two control points:
+//   27/64 * control1 +  9/64 * control2 = quarterRest
+//    9/64 * control1 + 27/64 * control2 = threeQuartersRest
+// Each control point is a weighted sum of both right sides: the one of its own equation (near), and the other one (far).
 const nearWeight = (sumFactor + differenceFactor) / 2
 const farWeight = (sumFactor - differenceFactor) / 2
 
 /**
  * Returns the two control points of the curve that passes close to `quarter` at `t` = 0.25 and to `threeQuarters` at
  * `t` = 0.75.
- *
- * The control points are those that a gradient descent finds if it begins with both at (0, 0) and takes 3000 steps at a
- * rate of 0.01. They are computed without the steps, which is possible because their sum and their difference change
- * independently of each other.
  */
 export function fitControlPoints(start: Point, quarter: Point, threeQuarters: Point, end: Point): [Point, Point] {
-  // The vectors to `quarter` and `threeQuarters` from the curve with which the gradient descent begins. On this curve,
-  // the nearer end has the weight 27/64, and the other end 1/64.
-  const quarterOffset = weightedSum([quarter, start, end], [1, -27 / 64, -1 / 64])
-  const threeQuartersOffset = weightedSum([threeQuarters, start, end], [1, -1 / 64, -27 / 64])
-  const offsets = [quarterOffset, threeQuartersOffset]
-  return [weightedSum(offsets, [nearWeight, farWeight]), weightedSum(offsets, [farWeight, nearWeight])]
+  // A quarter of the way along a curve, its start has the weight 27/64, and its end 1/64. The control points must
+  // contribute the rest.
+  const quarterRest = weightedSum([quarter, start, end], [1, -27 / 64, -1 / 64])
+  const threeQuartersRest = weightedSum([threeQuarters, start, end], [1, -1 / 64, -27 / 64])
+  const control1 = weightedSum([quarterRest, threeQuartersRest], [nearWeight, farWeight])
+  const control2 = weightedSum([quarterRest, threeQuartersRest], [farWeight, nearWeight])
+  return [control1, control2]
 }
 
 /** Whether a position is at most `tolerance` px away from a curve. */

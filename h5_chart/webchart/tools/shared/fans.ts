@@ -8,6 +8,8 @@ import type { Drawing, Point } from '../../state/records'
 import type { LineStyle, StyledLine } from './levels'
 import { fillBand, neighbours, strokeSegments } from './strokes'
 
+type Context = CanvasRenderingContext2D
+
 export interface FanRay {
   /** A point on the ray. */
   readonly target: Point
@@ -17,25 +19,33 @@ export interface FanRay {
 }
 
 /**
+ * Fills the wedges between neighbouring rays, and adds them to `assistEraser`. `alpha` is their opacity from 0 to 1.
+ */
+function paintWedges(ctx: Context, drawing: Drawing, rays: readonly FanRay[], alpha: number, area: Area): void {
+  const [start] = drawing.points
+  for (const [previousRay, ray] of neighbours(rays)) {
+    // The rays continue beyond the area, so that the wedge also covers a corner of the area between them.
+    const previousCorner = lastCrossingOfRay(start, previousRay.target, area)
+    const corner = lastCrossingOfRay(start, ray.target, area)
+    const wedge = [start, previousCorner, corner]
+    if (ray.wedgeStyle) fillBand(ctx, ray.wedgeStyle, alpha, wedge)
+    drawing.assistEraser.push(wedge)
+  }
+}
+
+/**
  * Paints rays from the first point of a drawing. `wedgeAlpha` is the opacity of the wedges from 0 to 1. Returns the
  * painted part of each ray with its style, and adds the wedges to `assistEraser`, which the caller has emptied.
  */
 export function paintFan(
-  ctx: CanvasRenderingContext2D,
+  ctx: Context,
   drawing: Drawing,
   fanRays: readonly FanRay[],
   wedgeAlpha: number,
   area: Area,
 ): StyledLine[] {
+  paintWedges(ctx, drawing, fanRays, wedgeAlpha, area)
   const [start] = drawing.points
-  // An exit may lie beyond a corner of the area, so that the wedges also cover the corners.
-  const raysWithExits = fanRays.map((ray) => ({ ...ray, exit: lastCrossingOfRay(start, ray.target, area) }))
-  for (const [previousRay, ray] of neighbours(raysWithExits)) {
-    const wedge = [start, previousRay.exit, ray.exit]
-    if (ray.wedgeStyle) fillBand(ctx, ray.wedgeStyle, wedgeAlpha, wedge)
-    drawing.assistEraser.push(wedge)
-  }
-
   return fanRays.map(({ target, style }) => {
     const line: HitSegment = [start, endOfRay(start, target, area)]
     // A style without a line type would keep the dashes of the ray before.
