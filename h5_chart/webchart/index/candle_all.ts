@@ -52,6 +52,19 @@ function isAlreadyChecked(bar: KLinePoint, lastChecked: KLinePoint | undefined):
   return bar.o === o && bar.h === h && bar.l === l && bar.c === c
 }
 
+/**
+ * Returns the marks of all closed bars, or only those of the newest closed bar if the setting `checkHistory` is off.
+ * `bars` are newest first, and `begin` is the index of the first one.
+ */
+function findMarks(obj: DrawObj, bars: readonly KLinePoint[], begin: number, newestClosed: number) {
+  const marks: CandlePatternMark[] = []
+  // The history is checked from its second oldest bar, because all patterns need an earlier bar.
+  const oldestChecked = patternSettings(obj).checkHistory ? bars.length - 2 : newestClosed
+  for (let i = oldestChecked; i >= newestClosed; i--)
+    marks.push(...marksOf(obj, bars.slice(i, i + barsPerCheck), begin + i))
+  return marks
+}
+
 function paintMark(ctx: CanvasRenderingContext2D, { x, y }: Point, colour: string): void {
   ctx.fillStyle = colour
   ctx.beginPath()
@@ -74,16 +87,10 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     // `bars` are newest first. The newest one may still be open.
     const newestClosedIndex = bars[0]?.te <= Date.now() ? 0 : 1
     const newestClosedBar = bars[newestClosedIndex]
-    // With `checkHistory`, all closed bars are checked except the oldest one, because all patterns need an earlier bar.
-    // Otherwise, only the newest closed bar is checked. If there are too few bars, nothing matches.
-    const oldestCheckedIndex = patternSettings(obj).checkHistory ? bars.length - 2 : newestClosedIndex
-    const marks: CandlePatternMark[] = []
-    for (let i = oldestCheckedIndex; i >= newestClosedIndex; i--)
-      marks.push(...marksOf(obj, bars.slice(i, i + barsPerCheck), begin + i))
     indexDataMap[obj.name] = {
       begin,
       end: begin + bars.length,
-      array: marks,
+      array: findMarks(obj, bars, begin, newestClosedIndex),
       lastChecked: newestClosedBar && { ...newestClosedBar },
       _top_left_TextArr: legendOf(obj),
     }
@@ -136,6 +143,7 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     setContext(ctx, { font: '12px Arial', textAlign: 'center', textBaseline: 'middle' })
     for (const mark of visibleMarks) {
       const x = getXValueByIdx(mark.x, panel)
+      // The marks of a bar are stacked above its high.
       const y = getYaxisValue(mark.y, yAxisPanel) - mark.index * markDistance
       // 1 is a bullish pattern.
       const { lineColor } = mark.type === 1 ? long : short

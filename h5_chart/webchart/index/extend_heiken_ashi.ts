@@ -7,7 +7,7 @@ import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Point } from '../state/records'
 import type { IndexStyleItem } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { recursiveSeries } from './shared/averages'
+import { previousValuesOf, recursiveSeries } from './shared/averages'
 import { indicator, type Plot, type View } from './shared/indicator'
 import { paintIndicatorHandles, slotsBetweenHandles } from './shared/painters'
 import { barsInRange, legendValue, valueAtBar } from './shared/series'
@@ -102,12 +102,9 @@ export const index_extend_heiken_ashi = indicator({
       const isOldestCandle = !previous && k === bars.length - 1
       return isOldestCandle ? c : (o + h + l + c) / 4
     })
-    const openAt = (k: number, previousOpen: number | undefined) => {
-      if (previousOpen === undefined) return bars[k].o
-      // In a live update, `previous.closes` is the close of the previous candle.
-      const previousClose = previous ? previous.closes : closes[k + 1]
-      return (previousOpen + previousClose) / 2
-    }
+    const previousCloses = previousValuesOf(closes, previous?.closes)
+    const openAt = (k: number, previousOpen: number | undefined) =>
+      previousOpen === undefined ? bars[k].o : (previousOpen + previousCloses[k]) / 2
     const opens = recursiveSeries(bars.length, openAt, previous?.opens)
     return {
       opens,

@@ -37,16 +37,18 @@ export const index_extend_zigzag: IndexModule & { readonly calcZigZag: typeof ca
   calcNewData(obj, changeType) {
     const data = indexDataMap[obj.name]
     if (!data) return
+    const { begin = 0, end = 0 } = data
+    // Bar indices count back from the newest bar.
+    const includesNewestBar = begin === 0
     if (changeType === indexNewDataType.ADD) {
       for (const point of swingsOf(obj)) point.x += 1
-      // Results that include the newest bar begin at 0, and now include the new one.
-      if (data.begin) data.begin += 1
-      data.end = (data.end ?? 0) + 1
+      data.begin = includesNewestBar ? 0 : begin + 1
+      data.end = end + 1
     }
-    // Results that don't include the newest bar keep their swings.
-    if (data.begin) return
+    if (!includesNewestBar) return
     const updatedSwings = updateZigZag(obj, data.end ?? 0)
     if (updatedSwings.length > 0) data.array = updatedSwings
+    // The next hit test records the new lines.
     delete objSelAssistMap[obj.name]
   },
 

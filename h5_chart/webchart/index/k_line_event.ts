@@ -94,12 +94,12 @@ const markFilterOf = (panel: _PanelParam) => ({
  * replay doesn't show the future, so it gets the markers of the new bar.
  */
 function marksForNewBar(panel: _PanelParam): KLineEventMark[] {
-  const [bar, previousBar] = panelPointsMap[panel.name]
-  const newestBars = previousBar ? [bar, previousBar] : [bar]
+  const newestBars = panelPointsMap[panel.name].slice(0, 2)
+  const [bar, previousBar] = newestBars
   const filter = { ...markFilterOf(panel), eventList: webChart_getKLineEventList(panel.name, newestBars) }
-  return engine.webChart_ReplayMode
-    ? marksOfBar(0, bar, previousBar, filter)
-    : marksOfFutureSlot(-maxFutureSlots, maxFutureSlots, panel.x_stand_array, filter)
+  if (engine.webChart_ReplayMode) return marksOfBar(0, bar, previousBar, filter)
+  // The bar index of a future slot is negative. Its index in `x_stand_array` is positive.
+  return marksOfFutureSlot(-maxFutureSlots, maxFutureSlots, panel.x_stand_array, filter)
 }
 
 const isSameMark = (a: KLineEventMark | null, b: KLineEventMark): boolean => a?.idx === b.idx && a.type === b.type
@@ -232,6 +232,7 @@ export const k_line_event: IndexModule & Interaction = {
     const hit = markAt(obj, x, y)
     k_line_event.hoverObj = hit?.data ?? null
     if (!hit) return false
+    // A second touch on the same marker doesn't repaint the chart.
     if (k_line_event.lastHoverObj !== hit.data) {
       k_line_event.lastHoverObj = hit.data
       services.redrawPanel(panel)
@@ -242,7 +243,8 @@ export const k_line_event: IndexModule & Interaction = {
   click(x, y, obj, panel) {
     const hit = markAt(obj, x, y)
     if (!hit || parentBoxInfoMap[panel.name]?.noDataType) return
-    if (k_line_event.closeObj && isSameMark(k_line_event.closeObj, hit.data)) {
+    // The touch that begins this tap has just closed the dialog of this marker. The tap must not open it again.
+    if (isSameMark(k_line_event.closeObj, hit.data)) {
       k_line_event.closeObj = null
       return
     }

@@ -76,6 +76,7 @@ export const index_chart_all_style: IndexModule = {
       indexFileName: 'index_chart_all_style',
       _top_left_TextArr: legendOf(obj),
     }
+    // `runStep` adds the name of the step to an error, and `runGuarded` logs it. The patterns before the error stay.
     runGuarded(obj, () => runStep('calc', () => createTypes(obj, firstIndex, canvasWidth)))
   },
 

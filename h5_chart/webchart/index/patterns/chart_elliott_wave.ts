@@ -27,25 +27,30 @@ const quality: readonly Limits[] = [
   { minWave3Extension: 0.618, minWave5Extension: 0.618, minWave1Remainder: 0.618, minWaveARemainder: 0.618 },
 ]
 
+/** Minimum distance from the end of wave a to the end of wave c, as a fraction of wave a. */
+const minWaveCExtension = 0.236
+
 const waveLabels = ['1', '2', '3', '4', '5', 'a', 'b', 'c']
 
 /** Whether the given swings are Elliott waves. Each wave has the price at its end. */
 function isElliottWave(swings: SwingRun, limits: Limits): boolean {
   const [start, wave1, wave2, wave3, wave4, wave5, waveA, waveB, waveC] = pricesOf(swings)
   const wave1Height = wave1 - start
+  const wave3Height = Math.abs(wave3 - wave2)
+  const wave5Height = Math.abs(wave5 - wave4)
   const waveAHeight = wave5 - waveA
 
-  const isWave2Small = wave2 >= start + wave1Height * limits.minWave1Remainder
+  const keepsPartOfWave1 = wave2 >= start + wave1Height * limits.minWave1Remainder
   const isWave3High = wave3 >= wave1 + wave1Height * limits.minWave3Extension
-  const isWave3Shortest = Math.abs(wave2 - wave3) <= Math.min(Math.abs(wave1Height), Math.abs(wave4 - wave5))
+  const isWave3Shortest = wave3Height <= wave1Height && wave3Height <= wave5Height
   const isWave5High = wave5 >= wave3 + (wave3 - start) * limits.minWave5Extension
   const risesInFiveWaves =
-    start < wave1 && isWave2Small && isWave3High && !isWave3Shortest && wave4 > wave1 && isWave5High
+    start < wave1 && keepsPartOfWave1 && isWave3High && !isWave3Shortest && wave4 > wave1 && isWave5High
 
-  const isWaveBSmall = waveB <= wave5 - waveAHeight * limits.minWaveARemainder
-  const isWaveCLow = waveC <= waveA - waveAHeight * 0.236
+  const keepsPartOfWaveA = waveB <= wave5 - waveAHeight * limits.minWaveARemainder
+  const isWaveCLow = waveC <= waveA - waveAHeight * minWaveCExtension
   const isWaveCLong = Math.abs(waveB - waveC) >= Math.abs(waveAHeight)
-  return risesInFiveWaves && isWaveBSmall && isWaveCLow && isWaveCLong
+  return risesInFiveWaves && keepsPartOfWaveA && isWaveCLow && isWaveCLong
 }
 
 const pattern = createChartPattern({

@@ -52,18 +52,23 @@ function hasPole(run: SwingRun, type: number, maxRetracement: number): boolean {
   const poleHeight = poleEnd - poleStart
   // The move before the pole is at most half as high as the pole.
   const isPoleLong = poleEnd > poleStart && priceBeforePole <= poleStart + poleHeight * 0.5
+  // The pause begins with the end of the pole, and ends before the breakout.
+  return isPoleLong && isRetracementSmall(prices.slice(2, -1), poleHeight, maxRetracement)
+}
 
-  // The flag begins at the end of the pole, with its highest high. After it, lows and highs alternate.
-  const flagPrices = prices.slice(2, -1)
-  const [firstLow, secondLow] = sidesOf(flagPrices).secondSide
-  const [previousPrice, lastPrice] = flagPrices.slice(-2)
+/**
+ * Whether the price stays near the end of the pole during the pause. `prices` are those of the swings from the end of
+ * the pole: a high, a low, a high, a low and so on.
+ */
+function isRetracementSmall(prices: readonly number[], poleHeight: number, maxRetracement: number): boolean {
+  const [poleEnd, firstLow, , secondLow] = prices
+  const [previousPrice, lastPrice] = prices.slice(-2)
   const endsWithLow = previousPrice > lastPrice
-  const isPoleTopHighest = poleEnd === Math.max(...flagPrices)
 
-  const isRetracementSmall = (low: number) => Math.abs((low - poleEnd) / poleHeight) <= maxRetracement
-  // Long flags have further lows between the second and the last one. Those aren't checked.
+  // Long pauses have further lows between the second and the last one. Those aren't checked.
   const checkedLows = [firstLow, secondLow, lastPrice]
-  return isPoleLong && endsWithLow && isPoleTopHighest && checkedLows.every(isRetracementSmall)
+  const areLowsNear = checkedLows.every((low) => Math.abs((low - poleEnd) / poleHeight) <= maxRetracement)
+  return endsWithLow && poleEnd === Math.max(...prices) && areLowsNear
 }
 
 /**
@@ -83,12 +88,13 @@ function createFigure(positions: readonly Point[]): PatternFigure {
   // the flag can't be painted.
   if (!firstStart || !firstEnd || !secondStart || !secondEnd) return { lines: [] }
 
-  // The first side begins at the end of the pole. The second side crosses the pole nearer to its start.
-  const firstStartX = Math.max(firstStart.x, secondStart.x)
-  const secondStartX = Math.min(firstStart.x, secondStart.x)
+  // The first side begins near the end of the pole, and the second side farther down the pole, which is earlier. This
+  // also applies if the sides cross each other before they reach the pole.
+  const earlierX = Math.min(firstStart.x, secondStart.x)
+  const laterX = Math.max(firstStart.x, secondStart.x)
   // Both sides end where the later of them meets the breakout.
   const endX = Math.max(firstEnd.x, secondEnd.x)
-  const sides = [fitLine(firstSide, firstStartX, endX), fitLine(secondSide, secondStartX, endX)]
+  const sides = [fitLine(firstSide, laterX, endX), fitLine(secondSide, earlierX, endX)]
   return { lines: [pole, ...sides], hitLines: [positions, ...sides], paintOnlyArea: areaBetween(sides) }
 }
 
@@ -105,13 +111,13 @@ function createFlagPattern({
    */
   hasFlagShape(highSlope: number, lowSlope: number, slopeRatioLimit: number, swings: SwingRun): boolean
 }) {
-  const isFlag = (run: SwingRun, limits: Limits, type: number) => {
-    if (!hasPole(run, type, limits.back) || !breaksOut(run)) return false
+  const isFlag = (run: SwingRun, { k: ratioLimit, b: maxDistance, back: maxRetracement }: Limits, type: number) => {
+    if (!hasPole(run, type, maxRetracement) || !breaksOut(run)) return false
     // From the end of the pole to the last swing before the breakout.
     const flagSwings = run.slice(2, -1)
     const { upArr: highs, downArr: lows } = getUpAndDown(flagSwings)
-    const hasShape = hasFlagShape(slopeOf(highs), slopeOf(lows), limits.k, flagSwings)
-    return hasShape && isStraight(highs, limits.b) && isStraight(lows, limits.b)
+    const hasShape = hasFlagShape(slopeOf(highs), slopeOf(lows), ratioLimit, flagSwings)
+    return hasShape && isStraight(highs, maxDistance) && isStraight(lows, maxDistance)
   }
 
   return createChartPattern({
@@ -152,6 +158,7 @@ export const index_chart_triangleFlag_riseFall = createFlagPattern({
   ],
   hasFlagShape(highSlope, lowSlope, maxSlopeRatio, flagSwings) {
     const haveSameDirection = highSlope * lowSlope > 0
+    // Two falling lines run apart if the lows are steeper. They count as a triangle, too.
     const areLowsSteeper = Math.abs(lowSlope) > Math.abs(highSlope)
     const runTowardsEachOther = highSlope < 0 && lowSlope > 0
     const isTriangle = haveSameDirection ? areLowsSteeper : runTowardsEachOther

@@ -60,9 +60,11 @@ function createFigure(positions: readonly Point[], type: number): PatternFigure 
   const area = hasEnds ? [neckStart, shoulder1, neck1, head, neck2, shoulder2, neckEnd] : undefined
 
   if (type === T.INDEX_CHART_HEAD_TOP) {
-    const longNeckline = fitLine(neckPoints, first.x, last.x)
-    return { lines: [path, longNeckline], hitLines: [path], area }
+    // The neckline of a top is as long as the pattern, and can't be hit.
+    const neckline = fitLine(neckPoints, first.x, last.x)
+    return { lines: [path, neckline], hitLines: [path], area }
   }
+  // The neckline of a bottom can be hit. Without ends, only its part between the lows is painted.
   const lines = hasEnds ? [path, [neckStart, neckEnd], neckPoints] : [path, neckPoints]
   return { lines, area }
 }
