@@ -26,17 +26,16 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const text = value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
   const { clientWidth, clientHeight } = getTextareaSize(text, style)
-  const centredBox = rectAround(boxCentre.x, boxCentre.y, clientWidth, clientHeight)
-  // During editing, `placeFieldOver` moves the text field into the plot, and returns the corner for the box.
-  const corner = isEditing ? placeFieldOver(drawing, panel, centredBox, { isBoxPainted: true }) : centredBox
-  const box = { ...centredBox, x: corner.x, y: corner.y }
+  const box = rectAround(boxCentre.x, boxCentre.y, clientWidth, clientHeight)
+  // The text field stays in the plot, and the box follows it.
+  if (isEditing) Object.assign(box, placeFieldOver(drawing, panel, box, { isBoxPainted: true }))
 
   // A box with square corners has no tail.
   const tail = radii?.length ? createTail(tailTip, box) : undefined
   traceBox(ctx, box, radii, tail)
   paintBox(ctx, drawing)
   if (!isEditing) {
-    const colour = value.trim() ? textColor : getPlaceholderColour(textColor)
+    const colour = value ? textColor : getPlaceholderColour(textColor)
     canvasFillText(ctx, box.x, box.y, text, style, colour)
   }
   paintHandles(ctx, drawing, [tailTip])

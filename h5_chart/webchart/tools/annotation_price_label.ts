@@ -12,22 +12,20 @@ import { boundsOfText, paintBox, type TextBoxOptions } from './shared/textDrawin
 /** The top of the box is this distance in px, plus the font size, above the point. */
 const textDistance = 30
 
-/**
- * Returns the tail, which leads from the lower left corner of the box to the point. A box with square corners has no
- * tail.
- */
+/** Returns the tail: a thin triangle from the bottom edge of the box to the point. Undefined for square corners. */
 function tailOf({ x, y }: Point, box: HitRect, radii: readonly number[]) {
   if (radii.length === 0) return undefined
   const [, , , lowerLeftRadius = 0] = radii
   const bottom = box.y + box.height
-  const baseX = x + lowerLeftRadius
-  // From the right end of the tail's base to the tip, and back to the left end.
+  // Where the bottom edge begins, to the right of the rounded corner.
+  const edgeStart = box.x + lowerLeftRadius
   const path = [
-    { x: baseX + 12, y: bottom },
+    { x: edgeStart + 12, y: bottom },
+    // The blunt tip of the tail, just above the point.
     { x: x + 4, y: y - 4 },
     { x: x + 2.5, y: y - 2 },
     { x: x + 2, y: y - 4 },
-    { x: baseX + 4, y: bottom },
+    { x: edgeStart + 4, y: bottom },
   ]
   // Part 4 of the border is the bottom edge.
   return { borderPart: 4, path }

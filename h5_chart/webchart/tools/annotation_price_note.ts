@@ -46,8 +46,10 @@ export function drawPriceNoteStartPoint(pricePoint: Point, boxPoint: Point, widt
   return { x: boxPoint.x - width / 2, y, width, height }
 }
 
-/** Position of the comment for each alignment, as a fraction of the line's length. */
-const alignmentFractions = { left: 0, center: 0.5, right: 1 }
+/** Position of the comment along the line, as a fraction of the line's length. */
+const positionsAlongLine = { left: 0, center: 0.5, right: 1 }
+/** Distance from the line down to the top of the comment, as a multiple of the comment's height. */
+const offsetsFromLine = { top: -1, center: -0.5, bottom: 0 }
 
 /**
  * Returns the parts of a line on both sides of a comment with a given width. Empty if the line isn't
@@ -78,25 +80,23 @@ function commentStyleOf({ commentSize, commentBold, commentItalic }: PriceNoteOp
 
 /** Paints the line with its comment. A comment in the line interrupts the line. */
 function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceNoteOptions>): void {
+  const { comment, verticallyAligned, horizontallyAligned } = drawing
   // The comment runs from left to right, whichever point was placed first.
   const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
-  // The names of the two options are swapped.
-  const { comment, horizontallyAligned: verticalPosition, verticallyAligned: positionAlongLine } = drawing
   const style = commentStyleOf(drawing)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(comment, style)
-  const fraction = alignmentFractions[positionAlongLine] ?? alignmentFractions.center
-  const isInLine = verticalPosition === 'center'
+  // The names of the two options are swapped: `verticallyAligned` is the position along the line.
+  const fraction = positionsAlongLine[verticallyAligned] ?? positionsAlongLine.center
+  const offset = offsetsFromLine[horizontallyAligned] ?? offsetsFromLine.top
+  const isInLine = offset === offsetsFromLine.center
   const segments: HitSegment[] = isInLine
     ? segmentsAroundComment(leftPoint, rightPoint, width, fraction)
     : [[leftPoint, rightPoint]]
   strokeSegments(ctx, linePenOf(drawing), segments)
 
-  // The top left corner of the comment, relative to the origin that `moveOriginOntoLine` sets.
-  const left = -width * fraction
-  const top = { top: -height, center: -height / 2, bottom: 0 }[verticalPosition] ?? -height
   ctx.save()
   moveOriginOntoLine(ctx, leftPoint, rightPoint, fraction)
-  canvasFillText(ctx, left, top, comment, style, drawing.commentColor)
+  canvasFillText(ctx, -width * fraction, height * offset, comment, style, drawing.commentColor)
   ctx.restore()
 }
 

@@ -28,13 +28,13 @@ interface Stem {
  * begins at `boxAnchorY` and extends towards the bar, unless it would cover the bar.
  */
 export function stemAtBar(boxAnchorY: number, boxHeight: number, highY: number, lowY: number): Stem {
-  // The box is below the bar, as y grows downwards.
-  if (boxAnchorY > lowY) {
-    const endY = Math.max(lowY, boxAnchorY - boxHeight)
-    return { startY: lowY, endY, boxTop: endY }
+  const isBoxBelowBar = boxAnchorY > lowY
+  if (isBoxBelowBar) {
+    const boxTop = Math.max(lowY, boxAnchorY - boxHeight)
+    return { startY: lowY, endY: boxTop, boxTop }
   }
-  const endY = Math.min(highY, boxAnchorY + boxHeight)
-  return { startY: highY, endY, boxTop: endY - boxHeight }
+  const boxBottom = Math.min(highY, boxAnchorY + boxHeight)
+  return { startY: highY, endY: boxBottom, boxTop: boxBottom - boxHeight }
 }
 
 /** Returns the stem of a signpost. If there is no bar at its point, the stem begins at the bottom of the plot. */
