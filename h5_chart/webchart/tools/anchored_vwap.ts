@@ -172,13 +172,12 @@ const tool: DrawTool<VwapOptions> = {
     _draw_all_inflextion_point(ctx, drawing)
   },
 
-  /**
-   * Drags the anchor, the only part of the drawing that can be moved. During the drag, a vertical line marks the
-   * anchor's bar, and the average isn't painted.
-   */
+  /** Drags the anchor. During the drag, a vertical line marks the anchor's bar, and the average isn't painted. */
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
     dragAnchor(drawing, panel, xOffset, yOffset)
-    if (drawing._isDraging && typeof drawing.edit_status === 'number') drawLineAndPoint(ctx, drawing, panel)
+    // `edit_status` is "move" if the user drags the line instead, which can't be moved.
+    const isAnchorDragged = drawing._isDraging && drawing.edit_status !== 'move'
+    if (isAnchorDragged) drawLineAndPoint(ctx, drawing, panel)
     else tool.draw(ctx, drawing, panel)
   },
 
@@ -197,10 +196,10 @@ const tool: DrawTool<VwapOptions> = {
   isEraserIn(x, y, drawing, panel) {
     if (isMouseIn(x, y, drawing)) return true
     if (!drawing.tendency.showBg || x <= drawing.points[0].x) return false
+    // `vwaps` begins with the anchor's bar, and ends with the newest bar, which has the index 0.
     const vwaps = computeVwaps(drawing, panel)
-    // `vwaps` begins at the anchor's bar, but bar indices count back from the newest bar.
-    const anchorIndex = vwaps.length - 1
-    const barVwap = vwaps[anchorIndex - getXaxisIdx(x, panel).idx]
+    const barIndex = getXaxisIdx(x, panel).idx
+    const barVwap = vwaps[vwaps.length - 1 - barIndex]
     if (!barVwap) return false
 
     const bandMultiple = Number(drawing.bands0Multiple)

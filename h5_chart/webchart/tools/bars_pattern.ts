@@ -76,8 +76,10 @@ const copiedPricesByMode: Readonly<Record<number, (bar: Prices) => CopiedPrices>
 export function measureBars(bars: readonly Prices[], mode: number): { priceChange: number; copiedBars: CopiedBar[] } {
   const copiedPrices = bars.map(copiedPricesByMode[mode] ?? copiedPricesByMode[Mode.HIGH_LOW])
   const oldestIndex = bars.length - 1
+  // The first corner is at the top of the oldest bar, and the second one at the bottom of the newest bar.
   const startPrice = copiedPrices[oldestIndex].top
-  const priceChange = copiedPrices[0].bottom - startPrice
+  const endPrice = copiedPrices[0].bottom
+  const priceChange = endPrice - startPrice
   const yRatioOf = (price: number) => (priceChange === 0 ? 0 : (price - startPrice) / priceChange)
   const copiedBars = copiedPrices.map(({ top, bottom }, i) => ({
     xRatio: oldestIndex === 0 ? 0 : 1 - i / oldestIndex,
@@ -95,8 +97,8 @@ const gapBelowCopy = 40
 const chosenBars = ([p1, p2]: readonly Point[], panel: _PanelParam): BarRange =>
   barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
 
-/** Returns where a bar is first copied to, in panel pixels: above the bar itself. */
-function firstCopyPosition(index: number, panel: _PanelParam): { x: number; highY: number; lowY: number } {
+/** Returns the position of a bar's new copy, which is above the bar. In panel pixels. */
+function newCopyPosition(index: number, panel: _PanelParam): { x: number; highY: number; lowY: number } {
   const { h, l } = barsOfPanel(panel)[index]
   return {
     x: getXValueByIdx(index, panel),
@@ -107,7 +109,7 @@ function firstCopyPosition(index: number, panel: _PanelParam): { x: number; high
 
 const isMainPanel = ({ panel_type }: _PanelParam): boolean => panel_type === webChartPanelType.main
 
-/** Paints vertical lines at both points, and a line where the copy will begin and end. */
+/** Paints vertical lines at both points. In the main panel, also paints a line where the copy will be. */
 function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[], panel: _PanelParam): void {
   const newestX = getXValueByIdx(0, panel)
   const { bottom } = plotArea(panel)
@@ -117,11 +119,11 @@ function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[
   if (!isMainPanel(panel)) return
 
   const { newest, oldest } = chosenBars(points, panel)
-  const start = firstCopyPosition(oldest, panel)
-  const end = firstCopyPosition(newest, panel)
+  const oldestCopy = newCopyPosition(oldest, panel)
+  const newestCopy = newCopyPosition(newest, panel)
   strokePath(ctx, guideStyle, [
-    { x: start.x, y: start.highY },
-    { x: end.x, y: end.highY },
+    { x: oldestCopy.x, y: oldestCopy.highY },
+    { x: newestCopy.x, y: newestCopy.highY },
   ])
 }
 
@@ -137,10 +139,11 @@ function copyBars(drawing: Pattern, panel: _PanelParam): CopiedBar[] {
     drawing.kLineData = bars.map((bar) => ({ ...bar }))
   }
   const { priceChange, copiedBars } = measureBars(drawing.kLineData, drawing.mode)
-  // The bars are never mirrored themselves. They are placed between the corners, which `applyFlips` may have exchanged.
-  const price = Number(p1.yPrice) + (drawing.alreadyMirror ? -priceChange : priceChange)
-  p2.yPrice = price.toFixed(panel.y_axis.precision)
-  p2.y = getYaxisValue(price, panel)
+  // A copy that is upside down falls where the bars rise.
+  const copyPriceChange = drawing.alreadyMirror ? -priceChange : priceChange
+  const endPrice = Number(p1.yPrice) + copyPriceChange
+  p2.yPrice = endPrice.toFixed(panel.y_axis.precision)
+  p2.y = getYaxisValue(endPrice, panel)
   drawing.barsInfo = copiedBars
   return copiedBars
 }
@@ -167,6 +170,13 @@ function barPosition({ points: [p1, p2] }: Pattern, { xRatio, yTopR, yBottomR }:
   const width = p2.x - p1.x
   const height = p2.y - p1.y
   return { x: p1.x + xRatio * width, yTop: p1.y + yTopR * height, yBottom: p1.y + yBottomR * height }
+}
+
+/** Adds the positions in px to the copied bars at their first paint. Only other programs that read saved charts use them. */
+function storePositions(drawing: Pattern, copiedBars: readonly CopiedBar[]): void {
+  const areStored = copiedBars[0]?.yTop !== undefined
+  if (areStored) return
+  for (const bar of copiedBars) Object.assign(bar, barPosition(drawing, bar))
 }
 
 /** Returns a vertical segment for each copied bar, or the line through all bars, depending on the mode. */
@@ -218,10 +228,7 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     } else if (isMainPanel(panel)) {
       const copiedBars = drawing.barsInfo?.length ? drawing.barsInfo : copyBars(drawing, panel)
       applyFlips(drawing)
-      // Adds the positions in px to the stored bars once, for other programs. All bars get them at the same time, so it
-      // is enough to check the first one.
-      const hasPositions = copiedBars[0]?.yTop !== undefined
-      if (!hasPositions) for (const bar of copiedBars) Object.assign(bar, barPosition(drawing, bar))
+      storePositions(drawing, copiedBars)
       const lines = linesOf(drawing, copiedBars)
       paintLines(ctx, drawing, lines)
       setHitShapes(drawing, lines)
@@ -242,12 +249,11 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     if (!isMainPanel(panel)) return
     const positions = drawing.points.map(({ x, y }) => ({ x: x - panel.x, y: y - panel.y }))
     const { newest, oldest } = chosenBars(positions, panel)
-    const start = firstCopyPosition(oldest, panel)
-    const end = firstCopyPosition(newest, panel)
-    // Point 1 is at the high of the oldest copied bar, and point 2 at the low of the newest one.
+    const oldestCopy = newCopyPosition(oldest, panel)
+    const newestCopy = newCopyPosition(newest, panel)
     drawing.points = [
-      { x: start.x + panel.x, y: start.highY + panel.y, ing: 1 },
-      { x: end.x + panel.x, y: end.lowY + panel.y, ing: 1 },
+      { x: oldestCopy.x + panel.x, y: oldestCopy.highY + panel.y, ing: 1 },
+      { x: newestCopy.x + panel.x, y: newestCopy.lowY + panel.y, ing: 1 },
     ]
   },
 }

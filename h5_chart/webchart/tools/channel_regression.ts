@@ -9,7 +9,7 @@ import { barsOfPanel } from '../bars/barStore'
 import { drawToolModules } from '../objects/kinds'
 import { type Area, isBesideArea, isPointInPolygon, panelArea, rayEndPastArea } from '../paint/geometry'
 import type { HitSegment } from '../paint/hit'
-import type { _PanelParam, Drawing, KLinePoint } from '../state/records'
+import type { _PanelParam, Drawing, DrawPoint, KLinePoint } from '../state/records'
 import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { type BarRange, cacheByBarRange } from './shared/barRanges'
@@ -49,8 +49,8 @@ interface FittedLine {
 }
 
 /**
- * Fits a line to a range of bars by the method of least squares. The deviation differs from the usual formula in two
- * ways: it is divided by n + 1 instead of n, and it grows a little with the slope of the line.
+ * Fits a line to a range of bars by the method of least squares, and returns the standard deviation of the bars from
+ * the line.
  */
 export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRange, field: PriceField): FittedLine {
   const barCount = oldest - newest + 1
@@ -74,6 +74,8 @@ export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRang
     const linePrice = startPrice + slope * x
     squares += (linePrice - Number(bars[oldest - x][field])) ** 2
   }
+  // Two things are intended, although they aren't usual: the divisor is n + 1 instead of n, and the deviation grows a
+  // little with the slope, which is converted from degrees to radians twice.
   const radiansPerDegree = Math.PI / 180
   const slopeAngle = Math.atan(slope * radiansPerDegree) * radiansPerDegree
   const deviation = Math.sqrt(squares / (barCount + 1)) / Math.cos(slopeAngle)
@@ -111,34 +113,30 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     }
   }
 
-  /** Fits the line to the bars again, and paints the channel. Paints nothing if some of the bars aren't loaded. */
+  /** Moves the points onto the fitted line, and paints the channel. Paints nothing if some of the bars aren't loaded. */
   private computerPoints(ctx: Context, drawing: Regression, panel: _PanelParam): void {
     const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
-    const barRange = { newest: getXaxisIdx(rightPoint.x, panel).idx, oldest: getXaxisIdx(leftPoint.x, panel).idx }
-    const areBarsLoaded = barRange.oldest < barsOfPanel(panel).length
+    // The newest bar has the smallest index.
+    const oldest = getXaxisIdx(leftPoint.x, panel).idx
+    const newest = getXaxisIdx(rightPoint.x, panel).idx
+    const areBarsLoaded = oldest < barsOfPanel(panel).length
     if (!areBarsLoaded) return
 
-    const { startPrice, slope, deviation } = cachedFitLine(drawing, panel, barRange, drawing.dataOrigin)
-    // The newest bar has the smaller index.
-    const barsFromStart = barRange.oldest - barRange.newest
-    const endPrice = startPrice + slope * barsFromStart
-    const lineAt = (deviationCount: number): HitSegment => [
-      { x: leftPoint.x, y: getYaxisValue(startPrice + deviationCount * deviation, panel) },
-      { x: rightPoint.x, y: getYaxisValue(endPrice + deviationCount * deviation, panel) },
-    ]
-    const middleLine = lineAt(0)
-    // The offset of the lower line is negative.
-    const lines = [
-      { style: drawing.topChannel, line: lineAt(Number(drawing.topOffset.val)) },
-      { style: drawing.midChannel, line: middleLine },
-      { style: drawing.bottomChannel, line: lineAt(Number(drawing.bottomOffset.val)) },
-    ]
+    const { startPrice, slope, deviation } = cachedFitLine(drawing, panel, { newest, oldest }, drawing.dataOrigin)
+    const endPrice = startPrice + slope * (oldest - newest)
+    moveToPrice(leftPoint, startPrice, panel)
+    moveToPrice(rightPoint, endPrice, panel)
 
-    // The prices are computed from the positions, because `getValueByY` rounds them to the decimals of the price axis.
-    const [start, end] = middleLine
-    Object.assign(leftPoint, { y: start.y, yPrice: getValueByY(start.y, panel) })
-    Object.assign(rightPoint, { y: end.y, yPrice: getValueByY(end.y, panel) })
-    this.finishRender(ctx, drawing, panel, lines)
+    /** Returns the line that is `offset` standard deviations above the fitted line. */
+    const lineAt = (offset: number | string): HitSegment => [
+      { x: leftPoint.x, y: getYaxisValue(startPrice + Number(offset) * deviation, panel) },
+      { x: rightPoint.x, y: getYaxisValue(endPrice + Number(offset) * deviation, panel) },
+    ]
+    this.finishRender(ctx, drawing, panel, [
+      { style: drawing.topChannel, line: lineAt(drawing.topOffset.val) },
+      { style: drawing.midChannel, line: lineAt(0) },
+      { style: drawing.bottomChannel, line: lineAt(drawing.bottomOffset.val) },
+    ])
     this.drawTools_create_channel_point(drawing.points)
   }
 
@@ -164,8 +162,8 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     if (lines.length === 0) return false
     if (this.mouse_isIn_point(x, y, drawing)) return true
     const isHit = hitTestLines(x, y, drawing)
-    // A channel within a single bar is only one line, and can't be moved as a whole. The user
-    // can only drag its handles.
+    // `hitTestLines` allows to move the whole channel. A channel within a single bar, which is only one line, can't be
+    // moved like this.
     if (lines.length === 1) drawing.edit_status = ''
     return isHit
   }
@@ -180,6 +178,13 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     const [lowerLeft, lowerRight] = lines[2]
     return isPointInPolygon(x, y, [upperLeft, upperRight, lowerRight, lowerLeft]) === 1
   }
+}
+
+/** Moves a point vertically to a price. */
+function moveToPrice(point: DrawPoint, price: number, panel: _PanelParam): void {
+  point.y = getYaxisValue(price, panel)
+  // Rounds the price to the decimals of the price axis.
+  point.yPrice = getValueByY(point.y, panel)
 }
 
 function extendLine([left, right]: HitSegment, { extendLeft, extendRight }: Regression, area: Area): HitSegment {

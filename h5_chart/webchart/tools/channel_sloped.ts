@@ -90,6 +90,7 @@ function drawPrices(ctx: Context, drawing: Drawing<SlopedOptions>, panel: _Panel
 
   ctx.fillText(priceTextOf(p1), startX, p1.y)
   ctx.fillText(priceTextOf(p2), endX, p2.y)
+  // The second line, from `p4` to `p3`, appears when the user places point 3.
   if (!p4) return
   ctx.fillText(priceTextOf(p3), endX, p3.y)
   ctx.fillText(getValueByY(p4.y, panel), startX, p4.y)
