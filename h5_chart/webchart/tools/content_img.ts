@@ -46,8 +46,9 @@ function resize(drawing: Drawing<ImageOptions>, cornerIndex: number, x: number, 
   const requestedWidth = side.x * (x - oppositeCorner.x)
   const requestedHeight = side.y * (y - oppositeCorner.y)
 
-  // With the last two widths, the width or the height has its minimum.
-  const width = Math.max(requestedWidth, requestedHeight * aspectRatio, minSide, minSide * aspectRatio)
+  // With this width, neither the width nor the height is less than `minSide`.
+  const minWidth = Math.max(minSide, minSide * aspectRatio)
+  const width = Math.max(requestedWidth, requestedHeight * aspectRatio, minWidth)
   const height = width / aspectRatio
   const centreX = oppositeCorner.x + (side.x * width) / 2
   const centreY = oppositeCorner.y + (side.y * height) / 2

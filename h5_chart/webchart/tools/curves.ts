@@ -56,10 +56,11 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
     drawing._init = 1
   }
 
-  private curveOf({ points, _init }: Drawing<CurveOptions>): Point[] {
-    const [start, end] = points
+  private curveOf({ points, _init: hasBendPoints }: Drawing<CurveOptions>): Point[] {
+    if (hasBendPoints) return this.curveThrough(points)
     // Until the line is finished, the drawing contains only its ends.
-    return this.curveThrough(_init ? points : [start, end, ...this.bendPointsOf(start, end)])
+    const [start, end] = points
+    return this.curveThrough([start, end, ...this.bendPointsOf(start, end)])
   }
 
   isMouseIn(x: number, y: number, drawing: Drawing<CurveOptions>): boolean {
@@ -69,12 +70,14 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
   }
 }
 
+/** The height of an arc of 60 degrees, divided by half its width: (1 - cos 30°) / sin 30°. */
+const arcHeightRatio = 2 - Math.sqrt(3)
+
 export class DrawTools_draw_curve extends BentLine {
-  /** Returns the middle of an arc of 60 degrees, which begins and ends at the height of `start`. */
+  /** Returns the middle of an arc of 60 degrees, as if both ends were at the height of `start`. */
   protected bendPointsOf(start: Point, end: Point): Point[] {
     const halfWidth = (end.x - start.x) / 2
-    // An arc of 60 degrees is (2 - √3) times as high as half its width.
-    return [{ x: start.x + halfWidth, y: start.y + (2 - Math.sqrt(3)) * halfWidth }]
+    return [{ x: start.x + halfWidth, y: start.y + arcHeightRatio * halfWidth }]
   }
 
   protected curveThrough([start, end, middle]: readonly Point[]): Point[] {

@@ -13,7 +13,10 @@ import { type FillOptions, fillBackground, setPen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
-/** Returns the x positions of the centres of all visible semicircles, and of a few beyond the panel. */
+/**
+ * Returns the x positions of the centres of all visible semicircles, and of a few beyond the panel. The two points must
+ * have different x positions.
+ */
 export function cycleCentres({ x: x1 }: Point, { x: x2 }: Point, panelWidth: number): number[] {
   const diameter = Math.abs(x2 - x1)
   // The semicircle between the two points has the index 0.

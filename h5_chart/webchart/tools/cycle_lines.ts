@@ -14,16 +14,16 @@ interface CyclicOptions {
 /** Returns the x positions of all visible lines. They are a whole number of slots apart, and at least one slot. */
 export function cyclicLinePositions(x1: number, x2: number, slotWidth: number, panelWidth: number): number[] {
   const slotsBetweenLines = Math.max(Math.round(Math.abs(x2 - x1) / slotWidth), 1)
-  const distance = slotsBetweenLines * slotWidth
+  const spacing = slotsBetweenLines * slotWidth
   const goesRight = x2 > x1
-  const step = goesRight ? distance : -distance
-  const nearBorder = goesRight ? 0 : panelWidth
-  const farBorder = goesRight ? panelWidth : 0
-  // The first line is computed, and not searched in a loop from point 1, because this point may be years away. The line
-  // at point 1 has the index 0.
-  const firstIndex = Math.max(Math.ceil((nearBorder - x1) / step), 0)
-  const lastIndex = Math.floor((farBorder - x1) / step)
+  // How far the panel's borders are from point 1, measured in the direction of the lines.
+  const nearBorder = goesRight ? -x1 : x1 - panelWidth
+  const farBorder = goesRight ? panelWidth - x1 : x1
+  // The line at point 1 has the index 0. It may be years away, so the lines between it and the panel are skipped.
+  const firstIndex = Math.max(Math.ceil(nearBorder / spacing), 0)
+  const lastIndex = Math.floor(farBorder / spacing)
   const lineCount = Math.max(lastIndex - firstIndex + 1, 0)
+  const step = goesRight ? spacing : -spacing
   return Array.from({ length: lineCount }, (_, i) => x1 + (firstIndex + i) * step)
 }
 

@@ -1,6 +1,6 @@
 /** The Fibonacci arcs: half circles around point 1, on the side of point 2. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { hitTestObject, isMouseIn, lineTolerance, setHitShapes } from '../paint/hit'
+import { isMouseIn, lineTolerance, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -29,10 +29,13 @@ function distanceFromCentre(x: number, y: number, { points }: Drawing): number {
 }
 
 function hitTestArcs(x: number, y: number, drawing: Drawing<FibonacciOptions>): boolean {
+  // Tests the handles, the line between the points and the labels.
+  if (isMouseIn(x, y, drawing)) return true
   const distance = distanceFromCentre(x, y, drawing)
-  const isOnArc = () => arcLevels(drawing).some(({ radius }) => Math.abs(radius - distance) <= lineTolerance)
-  // `isMouseIn` tests the handles, so the second test needs none.
-  return isMouseIn(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnArc)
+  const isOnArc = arcLevels(drawing).some(({ radius }) => Math.abs(radius - distance) <= lineTolerance)
+  // A drag of an arc moves the whole drawing.
+  if (isOnArc) drawing.edit_status = 'move'
+  return isOnArc
 }
 
 export const fibonacci_arc: DrawTool<FibonacciOptions> = {
@@ -43,16 +46,16 @@ export const fibonacci_arc: DrawTool<FibonacciOptions> = {
     const levels = arcLevels(drawing)
     const areArcsBelow = isSecondPointBelow(points)
     // From the right (0) to the left (π): clockwise through the bottom, counterclockwise through the top.
-    const traceArc = (radius: number) => ctx.arc(centre.x, centre.y, radius, 0, Math.PI, !areArcsBelow)
-    const traceArcBackwards = (radius: number) => ctx.arc(centre.x, centre.y, radius, Math.PI, 0, areArcsBelow)
+    const isCounterclockwise = !areArcsBelow
+    const traceArc = (radius: number) => ctx.arc(centre.x, centre.y, radius, 0, Math.PI, isCounterclockwise)
 
     const trendLine = paintTrendLine(ctx, drawing)
     if (showBg) {
       levels.forEach(({ style, radius }, i) => {
         fillCurve(ctx, style, fillAlpha / 100, () => {
           traceArc(radius)
-          // Leaves out the half circle inside the previous level's arc.
-          if (i > 0) traceArcBackwards(levels[i - 1].radius)
+          // The half circle inside the previous arc stays empty, because both overlap there.
+          if (i > 0) traceArc(levels[i - 1].radius)
         })
       })
     }
