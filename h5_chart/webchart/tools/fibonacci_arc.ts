@@ -46,8 +46,7 @@ export const fibonacci_arc: DrawTool<FibonacciOptions> = {
     const levels = arcLevels(drawing)
     const areArcsBelow = isSecondPointBelow(points)
     // From the right (0) to the left (π): clockwise through the bottom, counterclockwise through the top.
-    const isCounterclockwise = !areArcsBelow
-    const traceArc = (radius: number) => ctx.arc(centre.x, centre.y, radius, 0, Math.PI, isCounterclockwise)
+    const traceArc = (radius: number) => ctx.arc(centre.x, centre.y, radius, 0, Math.PI, !areArcsBelow)
 
     const trendLine = paintTrendLine(ctx, drawing)
     if (showBg) {

@@ -4,7 +4,7 @@
  */
 import { getValueByY } from '../axes/priceScale'
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type Area, plotArea } from '../paint/geometry'
+import { type Area, plotArea, pointOnLine } from '../paint/geometry'
 import type { HitRect, HitSegment } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
@@ -44,69 +44,70 @@ interface RetracementOptions extends FibonacciOptions, LevelTextOptions, LineOpt
 /** Space in px between a label and its line or the border. */
 const labelGap = 3
 
+/** Returns the y of a ratio: 0 is at the end of the price move, and 1 at its start. `overturn` exchanges them. */
+const retracementY = ([start, end]: readonly Point[], ratio: number, overturn: boolean): number =>
+  overturn ? pointOnLine(start, end, ratio).y : pointOnLine(end, start, ratio).y
+
 /**
- * Returns the horizontal line of a ratio, from left to right. The price move runs from point 1 to point 2.
- *
- * Retracement (two points): ratio 0 is at the end of the move, and ratio 1 at its start.
- * Extension (three points): ratio 0 is at point 3, and ratio 1 is as far from there as the move is long.
- * `overturn` reverses both.
+ * Returns the y of a ratio: 0 is at point 3, and 1 is as far from there as point 2 is from point 1. `overturn` reverses
+ * the direction.
  */
+const extensionY = ([p1, p2, p3]: readonly Point[], ratio: number, overturn: boolean): number =>
+  p3.y + (overturn ? -ratio : ratio) * (p2.y - p1.y)
+
+/** Returns the horizontal line of a ratio, from left to right. With three points, it is the line of an extension. */
 export function retracementLine(
-  [p1, p2, p3]: readonly Point[],
+  points: readonly Point[],
   ratio: number,
   { extendLeft, extendRight, overturn }: LineOptions,
   plot: Area,
 ): HitSegment {
-  const moveHeight = p2.y - p1.y
-  const origin = p3 ?? (overturn ? p1 : p2)
-  // The levels of an extension continue in the direction of the move, those of a retracement lead back.
-  const isAlongMove = p3 ? !overturn : overturn
-  const y = origin.y + (isAlongMove ? ratio : -ratio) * moveHeight
-
-  // The lines lie between the times of the last two points.
-  const [start, end] = p3 ? [p2, p3] : [p1, p2]
+  const isExtension = points.length > 2
+  const y = isExtension ? extensionY(points, ratio, overturn) : retracementY(points, ratio, overturn)
+  // The line lies between the times of the last two points.
+  const [start, end] = points.slice(-2)
   const left = extendLeft ? plot.left : Math.min(start.x, end.x)
   const right = extendRight ? plot.right : Math.max(start.x, end.x)
   return horizontalLine(y, left, right)
 }
 
-/**
- * Paints the line and the label of a level. The label is beyond the end of the line. If the line is extended to the
- * border of the plot, the label is at the border, and the line ends before the label. Returns the box of the label.
- */
-function paintLevel(ctx: Context, drawing: Drawing<RetracementOptions>, level: LineLevel): HitRect | undefined {
+/** Paints the line and the label of a level. Returns the box of the label, or an empty list if there is no label. */
+function paintLevel(ctx: Context, drawing: Drawing<RetracementOptions>, level: LineLevel): HitRect[] {
   const { text, style, line } = level
-  if (!text) {
-    strokeSegments(ctx, style, [line])
-    return undefined
+  const isLabelRight = drawing.textPosition === textPosition.RIGHT
+  const isLineExtended = isLabelRight ? drawing.extendRight : drawing.extendLeft
+  if (text && isLineExtended) return [paintExtendedLevel(ctx, drawing, level, isLabelRight)]
+
+  strokeSegments(ctx, style, [line])
+  if (!text) return []
+  // The label lies outside the line, beyond its left or right end.
+  const [left, right] = line
+  return isLabelRight
+    ? [writeLabel(ctx, drawing, level, { x: right.x + labelGap, y: right.y }, 'left')]
+    : [writeLabel(ctx, drawing, level, { x: left.x - labelGap, y: left.y }, 'right')]
+}
+
+/** Writes the label of a level at the border of the plot, and paints the line up to the label. Returns the label's box. */
+function paintExtendedLevel(ctx: Context, drawing: Drawing, level: LineLevel, isLabelRight: boolean): HitRect {
+  const [left, right] = level.line
+  if (isLabelRight) {
+    const label = writeLabel(ctx, drawing, level, { x: right.x - labelGap, y: right.y }, 'right')
+    strokeSegments(ctx, level.style, [[left, { x: label.x - labelGap, y: right.y }]])
+    return label
   }
-
-  const isAtRightEnd = drawing.textPosition === textPosition.RIGHT
-  const isLineExtended = isAtRightEnd ? drawing.extendRight : drawing.extendLeft
-  // The label of an extended line lies inside the plot. Any other label lies beyond the end of its line.
-  const isLabelLeftOfEnd = isAtRightEnd ? isLineExtended : !isLineExtended
-  const [start, end] = line
-  const { x, y } = isAtRightEnd ? end : start
-  const label = isLabelLeftOfEnd
-    ? writeLabel(ctx, drawing, level, { x: x - labelGap, y }, 'right')
-    : writeLabel(ctx, drawing, level, { x: x + labelGap, y }, 'left')
-
-  strokeSegments(ctx, style, [isLineExtended ? partBesideLabel(line, label, isAtRightEnd) : line])
+  const label = writeLabel(ctx, drawing, level, { x: left.x + labelGap, y: left.y }, 'left')
+  strokeSegments(ctx, level.style, [[{ x: label.x + label.width + labelGap, y: left.y }, right]])
   return label
 }
 
-/** Returns the part of a line that its label doesn't cover. The label is at the left or at the right end of the line. */
-function partBesideLabel([start, end]: HitSegment, label: HitRect, isAtRightEnd: boolean): HitSegment {
-  if (isAtRightEnd) return [start, { ...end, x: label.x - labelGap }]
-  return [{ ...start, x: label.x + label.width + labelGap }, end]
-}
+/** How far the lines extend beyond the points. */
+const lineBounds = boundsOfLevels((maxLevel, _width, height, { extendLeft, extendRight }: RetracementOptions) => ({
+  x: extendLeft || extendRight ? Number.POSITIVE_INFINITY : 0,
+  y: maxLevel * height,
+}))
 
 const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> => ({
-  // How far the lines extend beyond the points.
-  bounds: boundsOfLevels((maxLevel, _width, height, { extendLeft, extendRight }: RetracementOptions) => ({
-    x: extendLeft || extendRight ? Number.POSITIVE_INFINITY : 0,
-    y: maxLevel * height,
-  })),
+  bounds: lineBounds,
   draw(ctx, drawing, panel) {
     const { points } = drawing
     const plot = plotArea(panel)
@@ -119,7 +120,7 @@ const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> 
 
     const trendLine = paintTrendLine(ctx, drawing)
     paintBands(ctx, drawing, levels)
-    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level) ?? [])
+    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level))
 
     recordLevels(drawing, levels, [...trendLine, ...labels])
     _draw_all_inflextion_point(ctx, drawing)

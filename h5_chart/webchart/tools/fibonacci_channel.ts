@@ -60,10 +60,8 @@ export const extendLine = (line: HitSegment, options: ExtensionOptions, area: Ar
 const endAtBorder = (start: Point, target: Point, area: Area): Point =>
   start.x === target.x ? endOfRay(start, target, area) : sideEndOfRay(start, target, area)
 
-interface ChannelLevel extends LineLevel {
-  /** The part of the line between its two points, without extensions. */
-  readonly segment: HitSegment
-}
+/** A level with its extended line, and the `segment` of this line between its two points. */
+type ChannelLevel = LineLevel & { readonly segment: HitSegment }
 
 function channelLevels(drawing: Drawing<ChannelOptions>, panel: _PanelParam): ChannelLevel[] {
   return visibleLevelsOf(drawing).map((level) => {
@@ -85,22 +83,20 @@ function paintFirstLine(ctx: Context, { points, lineList }: Drawing<ChannelOptio
   strokeSegments(ctx, firstLevel, [[p1, p2]])
 }
 
-/**
- * Paints the line and the label of a level. The label lies beyond the start or the end of the segment. Returns the
- * label's box.
- */
-function paintLevel(ctx: Context, drawing: Drawing<ChannelOptions>, level: ChannelLevel): HitRect | undefined {
+/** Paints the line and the label of a level. Returns the box of the label, or an empty list if there is no label. */
+function paintLevel(ctx: Context, drawing: Drawing<ChannelOptions>, level: ChannelLevel): HitRect[] {
   strokeSegments(ctx, level.style, [level.line])
-  if (!level.text) return undefined
+  if (!level.text) return []
 
+  // The label lies beyond the start or the end of the segment, which may run from right to left.
   const [start, end] = level.segment
-  const isAtEnd = drawing.textPosition !== textPosition.LEFT
-  const { x, y } = isAtEnd ? end : start
-  // The segment may run from right to left.
-  const isRightOfLine = isAtEnd ? start.x <= end.x : start.x > end.x
-  return isRightOfLine
-    ? writeLabel(ctx, drawing, level, { x: x + labelGap, y }, 'left')
-    : writeLabel(ctx, drawing, level, { x: x - labelGap, y }, 'right')
+  const runsRight = start.x <= end.x
+  const isAtStart = drawing.textPosition === textPosition.LEFT
+  const { x, y } = isAtStart ? start : end
+  const isLeftOfSegment = isAtStart ? runsRight : !runsRight
+  return isLeftOfSegment
+    ? [writeLabel(ctx, drawing, level, { x: x - labelGap, y }, 'right')]
+    : [writeLabel(ctx, drawing, level, { x: x + labelGap, y }, 'left')]
 }
 
 export const fibonacci_channel: DrawTool<ChannelOptions> = {
@@ -121,7 +117,7 @@ export const fibonacci_channel: DrawTool<ChannelOptions> = {
         fillBand(ctx, level.style, fillAlpha / 100, level.line, nextLevel.line)
       }
     }
-    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level) ?? [])
+    const labels = levels.flatMap((level) => paintLevel(ctx, drawing, level))
 
     recordLevels(drawing, levels, labels)
     _draw_all_inflextion_point(ctx, drawing)

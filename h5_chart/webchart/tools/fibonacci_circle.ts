@@ -4,7 +4,7 @@
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { middleOf } from '../paint/geometry'
-import { type Ellipse, hitTestObject, isMouseIn, isMouseInEllipse, isNearEllipse, setHitShapes } from '../paint/hit'
+import { type Ellipse, isMouseIn, isMouseInEllipse, isNearEllipse, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
@@ -59,9 +59,12 @@ function keepCircular({ points, status, edit_status: draggedHandle }: Drawing): 
 }
 
 function isOnCircles(x: number, y: number, drawing: Drawing<CircleOptions>): boolean {
-  const isOnEllipse = () => circleLevels(drawing).some(({ ellipse }) => isNearEllipse(x, y, ellipse))
-  // `isMouseIn` tests the handles, so the second test needs none.
-  return isMouseIn(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnEllipse)
+  // Tests the handles, the line between the points and the labels.
+  if (isMouseIn(x, y, drawing)) return true
+  const isOnEllipse = circleLevels(drawing).some(({ ellipse }) => isNearEllipse(x, y, ellipse))
+  // A drag of an ellipse moves the whole drawing.
+  if (isOnEllipse) drawing.edit_status = 'move'
+  return isOnEllipse
 }
 
 function traceEllipse(ctx: CanvasRenderingContext2D, { x, y, a, b }: Ellipse): void {

@@ -3,7 +3,7 @@
  * the median for each ratio.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type Area, endOfRay, lastCrossingOfRay, plotArea } from '../paint/geometry'
+import { type Area, endOfRay, lastCrossingOfRay, middleOf, plotArea } from '../paint/geometry'
 import { type HitSegment, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
@@ -17,24 +17,25 @@ import { fillBand, strokeSegments } from './shared/strokes'
  * these are points 2 and 3. For 0, both are in the middle between points 2 and 3.
  */
 export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Point, Point] {
-  // Ratio 1 leads from the middle to point 2, which is half of the way from point 3 to point 2.
-  const pointAt = (signedRatio: number): Point => ({
-    x: (p2.x + p3.x) / 2 + (signedRatio * (p2.x - p3.x)) / 2,
-    y: (p2.y + p3.y) / 2 + (signedRatio * (p2.y - p3.y)) / 2,
-  })
-  return [pointAt(ratio), pointAt(-ratio)]
+  const middle = middleOf(p2, p3)
+  const dx = (ratio * (p2.x - p3.x)) / 2
+  const dy = (ratio * (p2.y - p3.y)) / 2
+  return [
+    { x: middle.x + dx, y: middle.y + dy },
+    { x: middle.x - dx, y: middle.y - dy },
+  ]
 }
 
 /**
- * Returns the visible parts of the two rays of a level, and the points where the rays leave the plot. For the median,
- * both rays are the same.
+ * Returns the visible parts of the two rays of a level, and the points where the rays leave the plot (`exit2` on the
+ * side of point 2, `exit3` on the side of point 3). For the median, both rays are the same.
  */
 function rayPair(points: readonly Point[], ratio: number, plot: Area) {
   const [start] = points
   const targets = pitchfanPair(points, ratio)
   const rays = targets.map((target): HitSegment => [start, endOfRay(start, target, plot)])
-  const exits = targets.map((target) => lastCrossingOfRay(start, target, plot))
-  return { rays, exits }
+  const [exit2, exit3] = targets.map((target) => lastCrossingOfRay(start, target, plot))
+  return { rays, exit2, exit3 }
 }
 
 /** Paints the complete fan, and records its shapes for the hit tests. */
@@ -46,10 +47,11 @@ function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Drawing<Fibonacci
 
   if (showBg) {
     // On each side of the median, fills the triangle between the ray of a level and that of the level before it.
-    let innerExits = median.exits
-    for (const { style, exits } of levels) {
-      for (const side of [0, 1]) fillBand(ctx, style, fillAlpha / 100, [start, innerExits[side], exits[side]])
-      innerExits = exits
+    let previous = median
+    for (const level of levels) {
+      fillBand(ctx, level.style, fillAlpha / 100, [start, previous.exit2, level.exit2])
+      fillBand(ctx, level.style, fillAlpha / 100, [start, previous.exit3, level.exit3])
+      previous = level
     }
   }
   // Both rays of the median are the same, so only one is painted.
@@ -59,11 +61,9 @@ function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Drawing<Fibonacci
   for (const { style, rays } of levels) strokeSegments(ctx, style, rays)
 
   setHitShapes(drawing, [...baseLines, ...levels.flatMap(({ rays }) => rays)])
-  // The eraser also hits the triangle between the two outermost rays. The levels are in the order of the settings, so
-  // the widest one isn't always the last.
-  const maxRatio = Math.max(...levels.map(({ ratio }) => ratio))
-  const widestLevel = levels.find(({ ratio }) => ratio === maxRatio)
-  drawing.assistEraser = widestLevel ? [start, ...widestLevel.exits] : []
+  // The eraser also hits the triangle between the two outermost rays.
+  const [widestLevel] = [...levels].sort((a, b) => b.ratio - a.ratio)
+  drawing.assistEraser = widestLevel ? [start, widestLevel.exit2, widestLevel.exit3] : []
 }
 
 export const fibonacci_fanshaped: DrawTool<FibonacciOptions> = {

@@ -40,13 +40,12 @@ function spiralRadii(firstRadius: number, maxSegments: number): number[] {
 }
 
 /**
- * Returns the arcs from the inside to the outside. The first arc begins at point 1, each other one at the
- * end of the arc before it. The option `isClockwise` means the opposite of its name.
+ * Returns the arcs from the inside to the outside. The first arc begins at point 1, each other one at the end of the arc
+ * before it.
  */
-export function spiralArcs(
-  [p1, p2]: readonly Point[],
-  { maxSegments, isClockwise: isCounterclockwise }: SpiralOptions,
-): Arc[] {
+export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwise }: SpiralOptions): Arc[] {
+  // The option means the opposite of its name.
+  const isCounterclockwise = isClockwise
   const firstRadius = Math.hypot(p2.x - p1.x, p2.y - p1.y) / firstRadiusDivisor
   const quarterTurn = isCounterclockwise ? -Math.PI / 2 : Math.PI / 2
   const arcs: Arc[] = []

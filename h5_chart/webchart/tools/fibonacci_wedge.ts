@@ -3,7 +3,7 @@
  * from point 1: if the user drags one of them, the other one follows.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type Arc, hitTestObject, isMouseIn, isMouseInArc, lineTolerance, setHitShapes } from '../paint/hit'
+import { type Arc, isMouseIn, isMouseInArc, lineTolerance, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
@@ -59,14 +59,13 @@ function equalizeDistances({ points, status, edit_status: draggedHandle }: Drawi
   const isPoint3Dragged = isDragged && draggedHandle === 2
   const fixedPoint = isPoint3Dragged ? p3 : p2
   const movedPoint = isPoint3Dragged ? p2 : p3
-  const direction = isDragged ? exactPosition(movedPoint) : movedPoint
-  Object.assign(movedPoint, circlePointAtSlot(centre, distanceOf(centre, fixedPoint), direction, wItem))
+  const radius = distanceOf(centre, fixedPoint)
+  // Each step of a drag rounds the point to a slot. If the next step started from there, the wedge would slowly turn.
+  const target = isDragged ? exactPosition(movedPoint) : movedPoint
+  Object.assign(movedPoint, circlePointAtSlot(centre, radius, target, wItem))
 }
 
-/**
- * Returns the position that a point had during a drag before it was rounded to a slot. With the rounded position, the
- * direction of the point would change a little with each step of the drag.
- */
+/** Returns the position that a point had during a drag before it was rounded to a slot. */
 const exactPosition = ({ x, y, xEditing = x, yEditing = y }: DrawPoint): Point => ({ x: xEditing, y: yEditing })
 
 /**
@@ -97,10 +96,12 @@ function wedgeLevels(drawing: Drawing<WedgeOptions>): WedgeLevel[] {
 }
 
 function isOnWedge(x: number, y: number, drawing: Drawing<WedgeOptions>): boolean {
-  const isOnArc = () =>
-    wedgeLevels(drawing).some(({ arc }) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
-  // `isMouseIn` tests the handles, so the second test needs none.
-  return isMouseIn(x, y, drawing) || hitTestObject(x, y, drawing, [], isOnArc)
+  // Tests the handles, the lines between the points and the labels.
+  if (isMouseIn(x, y, drawing)) return true
+  const isOnArc = wedgeLevels(drawing).some(({ arc }) => isMouseInArc({ xm: x, ym: y }, arc, lineTolerance).isOnLine)
+  // A drag of an arc moves the whole drawing.
+  if (isOnArc) drawing.edit_status = 'move'
+  return isOnArc
 }
 
 /** Fills the area between each arc and the one before it in the colour of the level. */

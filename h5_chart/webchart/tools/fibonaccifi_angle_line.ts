@@ -23,7 +23,6 @@ interface AngleLevel extends LineStyle {
 }
 
 interface LabelOption {
-  type: number
   /** Whether the labels on this side are visible. */
   value: boolean
   key: string
@@ -69,16 +68,12 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
   return { left: isVisible('left'), right: isVisible('right'), top: isVisible('top'), bottom: isVisible('bottom') }
 }
 
-/**
- * Paints the rays and wedges of the time levels or of the price levels, and adds the wedges to `assistEraser`. Returns
- * the visible part of each ray.
- */
+/** Paints a ray through the end of each grid line, and wedges between the rays. Returns the visible parts of the rays. */
 function drawBgLine(ctx: Context, drawing: FibonacciFan, levels: readonly LineLevel[], plot: Area): StyledLine[] {
-  const fanRays = levels.map(({ style, line }) => {
-    // The ray runs through the end of the grid line.
-    const [, target] = line
+  const fanRays = levels.map(({ style, line: [, target] }) => {
     return { target, style, wedgeStyle: drawing.showBg ? style : undefined }
   })
+  // Also adds the wedges to `assistEraser`.
   return paintFan(ctx, drawing, fanRays, drawing.opacity / 100, plot)
 }
 
@@ -107,28 +102,32 @@ function drawLineAndLabel(ctx: Context, drawing: FibonacciFan, level: LineLevel,
 const areLevelsInBox = (levels: readonly AngleLevel[] = []): boolean =>
   levels.every(({ selected, value }) => !selected || (Number(value) >= 0 && Number(value) <= 1))
 
-export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
-  // With levels from 0 to 1, all rays lie between a horizontal ray (slope 0) and a vertical one (infinite slope).
-  bounds: ({ priceLevels, timeLevels }, positions, panelWidth) =>
-    [priceLevels, timeLevels].every(areLevelsInBox)
-      ? boundsOfFan(positions, 0, Number.POSITIVE_INFINITY, panelWidth)
-      : undefined,
-  draw(ctx, drawing, panel) {
-    const { points, fanshou } = drawing
-    const plot = plotArea(panel)
-    const ratioOf = (level: Level) => (fanshou ? 1 - level.ratio : level.ratio)
-    const timeLevels = visibleLevels(drawing.timeLevels, 'selected', 'value').map((level) => {
-      return { ...level, line: timeGridLine(points, ratioOf(level), panel.wItem) }
-    })
-    const priceLevels = visibleLevels(drawing.priceLevels, 'selected', 'value').map((level) => {
-      return { ...level, line: priceGridLine(points, ratioOf(level)) }
-    })
+/** Returns the visible levels with their grid lines. */
+function gridLevels(drawing: FibonacciFan, slotWidth: number): Record<'timeLevels' | 'priceLevels', LineLevel[]> {
+  const { points, fanshou } = drawing
+  const ratioOf = (level: Level) => (fanshou ? 1 - level.ratio : level.ratio)
+  const timeLevels = visibleLevels(drawing.timeLevels, 'selected', 'value')
+  const priceLevels = visibleLevels(drawing.priceLevels, 'selected', 'value')
+  return {
+    timeLevels: timeLevels.map((level) => ({ ...level, line: timeGridLine(points, ratioOf(level), slotWidth) })),
+    priceLevels: priceLevels.map((level) => ({ ...level, line: priceGridLine(points, ratioOf(level)) })),
+  }
+}
 
-    // `drawBgLine` adds the wedges that the eraser can hit.
-    drawing.assistEraser = []
-    const timeRays = drawBgLine(ctx, drawing, timeLevels, plot)
-    const priceRays = drawBgLine(ctx, drawing, priceLevels, plot)
+export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
+  bounds({ priceLevels, timeLevels }, positions, panelWidth) {
+    // Rays outside the box may lead anywhere.
+    if (!areLevelsInBox(priceLevels) || !areLevelsInBox(timeLevels)) return undefined
+    // All rays lie between a horizontal one (slope 0) and a vertical one (infinite slope).
+    return boundsOfFan(positions, 0, Number.POSITIVE_INFINITY, panelWidth)
+  },
+  draw(ctx, drawing, panel) {
+    const { timeLevels, priceLevels } = gridLevels(drawing, panel.wItem)
     const levels = [...timeLevels, ...priceLevels]
+    // The two calls below add the wedges that the eraser can hit.
+    drawing.assistEraser = []
+    const timeRays = drawBgLine(ctx, drawing, timeLevels, plotArea(panel))
+    const priceRays = drawBgLine(ctx, drawing, priceLevels, plotArea(panel))
     const labelledSides = getTextNumShowState(drawing.labelOptions)
     for (const level of levels) drawLineAndLabel(ctx, drawing, level, labelledSides)
 
