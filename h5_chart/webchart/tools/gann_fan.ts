@@ -10,7 +10,7 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfFan } from './shared/bounds'
 import { isInWedge, paintFan } from './shared/fans'
 import { LineTool, recordHitLines } from './shared/hitLines'
-import { type Level, type StepLevel, visibleLevels } from './shared/levels'
+import { type Level, type LineStyle, type StepLevel, visibleLevels } from './shared/levels'
 import { opacityFraction } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
@@ -30,16 +30,20 @@ export function rayTarget([p1, p2]: readonly Point[], xPerY: number): Point {
   return xPerY < 1 ? { x: p1.x + (p2.x - p1.x) * xPerY, y: p2.y } : { x: p2.x, y: p1.y + (p2.y - p1.y) / xPerY }
 }
 
+/** Returns the style whose colour fills a wedge: that of its steeper ray if both rays are steeper than the ray "1/1". */
+const wedgeStyleBetween = (steeperLevel: Level, flatterLevel: Level): LineStyle =>
+  flatterLevel.ratio < 1 ? steeperLevel.style : flatterLevel.style
+
 export class DrawTools_gann_fan extends LineTool<FanOptions> {
   /** Horizontal distance in px between a label and its point on the ray. */
   readonly textOffset = 4
 
   bounds({ steps }: Drawing<FanOptions>, positions: readonly Point[], panelWidth: number): Bounds | undefined {
-    const ratios = visibleLevels(steps ?? [], 'select', 'val').map(({ ratio }) => ratio)
-    // Ratios are time per price: the smallest one belongs to the steepest ray.
-    const minRatio = Math.min(...ratios)
-    const maxRatio = Math.max(...ratios)
-    return minRatio > 0 ? boundsOfFan(positions, 1 / maxRatio, 1 / minRatio, panelWidth) : undefined
+    // Ratios are time per price, and slopes are price per time.
+    const slopes = visibleLevels(steps ?? [], 'select', 'val').map(({ ratio }) => 1 / ratio)
+    // Rays with negative slopes may lead anywhere.
+    if (slopes.some((slope) => slope < 0)) return undefined
+    return boundsOfFan(positions, Math.min(...slopes), Math.max(...slopes), panelWidth)
   }
 
   protected render(ctx: Context, drawing: Drawing<FanOptions>, panel: _PanelParam): void {
@@ -50,12 +54,10 @@ export class DrawTools_gann_fan extends LineTool<FanOptions> {
       .filter(({ ratio }) => ratio !== 0)
       .sort((a, b) => a.ratio - b.ratio)
       .map((level) => ({ ...level, target: rayTarget(points, level.ratio) }))
-    const fanRays = levels.map(({ ratio, style, target }, i) => {
-      // A wedge has the colour of its flatter ray. If both of its rays are steeper than the ray "1/1", it has the
-      // colour of the steeper one. There is no wedge before the first ray.
-      const steeperLevel = levels[i - 1]
-      const wedgeStyle = ratio < 1 ? steeperLevel?.style : style
-      return { target, style, wedgeStyle: showBg ? wedgeStyle : undefined }
+    const fanRays = levels.map((level, i) => {
+      // The first ray has no wedge before it, so its wedge style isn't used.
+      const wedgeStyle = wedgeStyleBetween(levels[i - 1] ?? level, level)
+      return { ...level, wedgeStyle: showBg ? wedgeStyle : undefined }
     })
 
     // `paintFan` adds the wedges that the eraser can hit.
@@ -67,14 +69,18 @@ export class DrawTools_gann_fan extends LineTool<FanOptions> {
   }
 
   private renderLabel(ctx: Context, { ratio, text, style, target }: Level & { target: Point }): void {
+    const font = `${this.fontSize} ${this.fontFamily}`
+    setContext(ctx, { font, fillStyle: style.lineColor ?? '', textAlign: 'left' })
+    const x = target.x + this.textOffset
     const isSteep = ratio < 1
-    setContext(ctx, {
-      font: `${this.fontSize} ${this.fontFamily}`,
-      fillStyle: style.lineColor ?? '',
-      textAlign: 'left',
-      textBaseline: isSteep ? 'middle' : 'bottom',
-    })
-    ctx.fillText(text, target.x + this.textOffset, isSteep ? target.y - this.textOffset : target.y + 6)
+    if (isSteep) {
+      setContext(ctx, { textBaseline: 'middle' })
+      ctx.fillText(text, x, target.y - this.textOffset)
+    } else {
+      // The bottom of the text is 6 px below the point.
+      setContext(ctx, { textBaseline: 'bottom' })
+      ctx.fillText(text, x, target.y + 6)
+    }
   }
 
   isEraserIn(x: number, y: number, drawing: Drawing<FanOptions>): boolean {

@@ -40,21 +40,11 @@ type Square = Drawing<SquareOptions>
 /** The number of cells in each row and column of the grid. */
 const gridSize = 5
 
-interface Grid {
-  /** The width of a cell in px. Negative if the grid extends to the left. */
-  readonly xStep: number
-  /** The height of a cell in px. Negative if the grid extends upwards. */
-  readonly yStep: number
-  /** The clockwise angles of the quarter circle around point 1 in which the grid lies. */
-  readonly startAngle: number
-  readonly endAngle: number
-}
-
 /**
  * Returns the grid that extends from point 1 in the direction of point 2. If both points have the same price, the grid
  * extends upwards. If they have the same time, it extends to the left.
  */
-export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellHeight: number): Grid {
+export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellHeight: number) {
   const isRight = p2.x > p1.x
   const isDown = p2.y > p1.y
   // The quarters of a circle count clockwise. Quarter 0 is to the right and down.
@@ -62,12 +52,15 @@ export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellH
   const quarterAbove = isRight ? 3 : 2
   const quarter = isDown ? quarterBelow : quarterAbove
   return {
+    /** The width and height of a cell in px. Negative if the grid extends to the left or upwards. */
     xStep: isRight ? cellWidth : -cellWidth,
     yStep: isDown ? cellHeight : -cellHeight,
+    /** The clockwise angles of the quarter circle around point 1 in which the grid lies. */
     startAngle: (quarter * Math.PI) / 2,
     endAngle: ((quarter + 1) * Math.PI) / 2,
   }
 }
+type Grid = ReturnType<typeof gridTowards>
 
 /**
  * Returns the radius of an arc, measured in cells. If `row` is 0, the arc runs through the point (`column`, 0) of the
@@ -76,22 +69,20 @@ export function gridTowards([p1, p2]: readonly Point[], cellWidth: number, cellH
 export const arcRadiusInCells = ({ val1: column, val2: row }: ArcLevel): number =>
   Number(row) === 0 ? Number(column) : Math.hypot(Number(column), 1)
 
-/**
- * Returns the visible arcs from the inside to the outside, with their radii in cells. The order by column and then by
- * row is also the order of the radii.
- */
+/** Returns the visible arcs from the inside to the outside, with their radii in cells. */
 function visibleArcsOf({ circles }: SquareOptions) {
+  // Sorted by column, then by row. The radii grow in this order: 2 for (2, 0), 2.2 for (2, 1), 3 for (3, 0).
   return circles
     .filter(({ select }) => select)
     .sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
     .map((level) => ({ radius: arcRadiusInCells(level), style: level }))
 }
 
-/** Adds an arc of the grid to the current path. An arc that is larger than the grid begins and ends at its sides. */
+/** Adds an arc of the grid to the current path. `radius` is in cells. */
 function traceArc(ctx: Context, centre: Point, grid: Grid, radius: number, direction: 'forwards' | 'backwards'): void {
   const xRadius = radius * Math.abs(grid.xStep)
   const yRadius = radius * Math.abs(grid.yStep)
-  // An arc that is larger than the grid lies outside the grid within this angle at both of its ends.
+  // A larger arc than the grid begins and ends at the sides of the grid, where cos(angle) * radius = gridSize.
   const hiddenAngle = radius > gridSize ? Math.acos(gridSize / radius) : 0
   const startAngle = grid.startAngle + hiddenAngle
   const endAngle = grid.endAngle - hiddenAngle
@@ -105,16 +96,18 @@ export const angleLineEnd = (xPerY: number): Point =>
 
 /** Returns how far the visible lines and arcs extend at most, as a multiple of the length of a side. */
 function maxExtentRatio({ lines, circles }: SquareOptions): number {
+  // The levels of lines are multiples of a side, and the radii of arcs are in cells.
+  const maxLineLevel = maxVisibleLevel(lines, 'select', 'val')
   // The radius of an arc is at most its column plus 1.
   const maxArcRadius = maxVisibleLevel(circles, 'select', 'val1') + 1
-  return Math.max(maxVisibleLevel(lines, 'select', 'val'), maxArcRadius / gridSize)
+  return Math.max(maxLineLevel, maxArcRadius / gridSize)
 }
 
 export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
   bounds(square: Square, positions: readonly Point[]): Bounds {
-    const { left, top, right, bottom } = boundsAround(positions, 0, 0)
-    // Each cell is as wide as the distance between the two points.
-    const margin = gridSize * maxExtentRatio(square) * Math.hypot(right - left, bottom - top) + gridMargin
+    const [p1, p2 = p1] = positions
+    const cellWidth = Math.hypot(p2.x - p1.x, p2.y - p1.y)
+    const margin = gridSize * maxExtentRatio(square) * cellWidth + gridMargin
     return boundsAround(positions, margin, margin)
   }
 
@@ -133,6 +126,7 @@ export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
       recordHitLines(drawing, lines)
       this.renderText(ctx, drawing, panel)
     }
+    // Paints the handles, also that of the first point while the second one isn't placed yet.
     this.drawTools_create_channel_point(points)
   }
 
@@ -255,7 +249,7 @@ export function measureSquare([p1, p2]: readonly Point[], panel: _PanelParam) {
   const slope = Math.abs(price / barCount)
   return {
     bars: `${barCount}`,
-    // Prices of currencies have more than two decimals.
+    // At least two decimals.
     price: price ? price.toFixed(Math.max(panel.y_axis.precision, 2)) : '0',
     // The slope isn't finite if both points are in the same slot.
     slope: Number.isFinite(slope) ? `${Number(slope.toFixed(7))}` : '0',
