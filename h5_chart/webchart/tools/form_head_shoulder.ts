@@ -12,32 +12,34 @@ import { boundsOfRays, boundsOfShape } from './shared/bounds'
 import { type AreaOptions, createEraserHitTest, fillAreas } from './shared/patternDrawing'
 import { polylineSegments, strokePath } from './shared/strokes'
 
-interface PatternShape {
-  readonly neckline: HitSegment
-  /** The filled triangles: the head, and each shoulder whose outer leg crosses the neckline. */
-  readonly areas: readonly Point[][]
-}
-
 /**
- * Returns the neckline and the filled triangles. Undefined until both troughs are placed. The points are the start, the
- * first shoulder, the first trough, the head, the second trough, the second shoulder and the end.
+ * Returns the neckline and the filled triangles: the head, and each shoulder whose outer leg crosses the neckline.
+ * Undefined until both troughs are placed.
  */
-export function patternShape(points: readonly Point[], plot: Area): PatternShape | undefined {
+export function patternShape(points: readonly Point[], plot: Area) {
   const [start, shoulder1, trough1, head, trough2, shoulder2, end] = points
   if (!trough2) return undefined
 
-  // Outside the plot, the neckline is longer, so that it also reaches the legs there.
-  const extendToBorder = points.every((point) => isInArea(point, plot)) ? endOfRay : lastCrossingOfRay
-  const startAtBorder = extendToBorder(trough2, trough1, plot)
-  const endAtBorder = extendToBorder(trough1, trough2, plot)
-  const crossingWithFirstLeg = getLineSegIntersection(trough1, startAtBorder, start, shoulder1)
-  const crossingWithLastLeg = end && getLineSegIntersection(trough2, endAtBorder, shoulder2, end)
+  // The longest possible neckline, from border to border.
+  const isInPlot = points.every((point) => isInArea(point, plot))
+  const leftBorder = borderPoint(trough2, trough1, plot, isInPlot)
+  const rightBorder = borderPoint(trough1, trough2, plot, isInPlot)
+  const firstLegCrossing = getLineSegIntersection(trough1, leftBorder, start, shoulder1)
+  const lastLegCrossing = end && getLineSegIntersection(trough2, rightBorder, shoulder2, end)
 
   const areas = [[trough1, head, trough2]]
-  if (crossingWithFirstLeg) areas.push([crossingWithFirstLeg, shoulder1, trough1])
-  if (crossingWithLastLeg) areas.push([crossingWithLastLeg, trough2, shoulder2])
-  return { neckline: [crossingWithFirstLeg ?? startAtBorder, crossingWithLastLeg ?? endAtBorder], areas }
+  if (firstLegCrossing) areas.push([firstLegCrossing, shoulder1, trough1])
+  if (lastLegCrossing) areas.push([lastLegCrossing, trough2, shoulder2])
+  const neckline: HitSegment = [firstLegCrossing ?? leftBorder, lastLegCrossing ?? rightBorder]
+  return { neckline, areas }
 }
+
+/**
+ * Extends the neckline from one trough through the other one to the border of the plot. If a part of the pattern is
+ * outside the plot, the neckline is longer, because its legs may cross it there.
+ */
+const borderPoint = (from: Point, through: Point, plot: Area, isInPlot: boolean): Point =>
+  isInPlot ? endOfRay(from, through, plot) : lastCrossingOfRay(from, through, plot)
 
 export const form_head_shoulder: DrawTool<AreaOptions> = {
   bounds(drawing, positions, panelWidth) {

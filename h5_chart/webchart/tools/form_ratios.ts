@@ -20,13 +20,10 @@ type RatioPoints = readonly [start: number, middle: number, end: number]
 
 /** Returns the dashed lines whose points are all placed, with their labels. */
 function labelledLinesOf(ratios: readonly RatioPoints[], points: readonly Point[], panel: _PanelParam) {
-  const lines: { p1: Point; p2: Point; text: string }[] = []
-  for (const indices of ratios) {
-    const [start, middle, end] = indices.map((i) => points[i])
-    const arePlaced = start && middle && end
-    if (arePlaced) lines.push({ p1: start, p2: end, text: calcNumInDashed(start, middle, end, panel) })
-  }
-  return lines
+  return ratios
+    .map((indices) => indices.map((i) => points[i]))
+    .filter((ratioPoints) => ratioPoints.every((point) => point !== undefined))
+    .map(([start, middle, end]) => ({ p1: start, p2: end, text: calcNumInDashed(start, middle, end, panel) }))
 }
 
 /** Returns the triangles between points 1 to 3 and between points 3 to 5, if their points are placed. */

@@ -9,9 +9,8 @@ import { type AreaOptions, createEraserHitTest, fillAreas } from './shared/patte
 import { polygonSides, polylineSegments, setPen, strokeLine, strokePath } from './shared/strokes'
 
 /**
- * Returns the corners of the triangle: the outermost of the points, the apex where both lines cross, and the
- * position on the other line that has the same x as the outermost point. Undefined if the lines are parallel, or if
- * one of them is vertical.
+ * Returns the corners of the triangle: the apex, where both lines cross, and the two ends of the vertical side. This
+ * side begins at the leftmost or the rightmost point. Undefined if the lines are parallel, or if one of them is vertical.
  */
 export function triangleThrough([p1, p2, p3, p4]: readonly Point[]): Point[] | undefined {
   const firstLine = [p1, p3]
@@ -23,40 +22,42 @@ export function triangleThrough([p1, p2, p3, p4]: readonly Point[]): Point[] | u
   const sortedByX = [p1, p2, p3, p4].sort((a, b) => a.x - b.x)
   const leftmost = sortedByX[0]
   const rightmost = sortedByX[3]
-  // The outermost point is on the side away from the apex.
-  const outerPoint = apex.x > leftmost.x ? leftmost : rightmost
-  const otherLine = firstLine.includes(outerPoint) ? secondLine : firstLine
-  return [outerPoint, apex, { x: outerPoint.x, y: lineYAt(outerPoint.x, otherLine) }]
+  // The vertical side is on the left, unless the apex is to the left of all points.
+  const sideStart = apex.x > leftmost.x ? leftmost : rightmost
+  const otherLine = firstLine.includes(sideStart) ? secondLine : firstLine
+  const sideEnd = { x: sideStart.x, y: lineYAt(sideStart.x, otherLine) }
+  return [sideStart, apex, sideEnd]
 }
 
 /** Returns the y of the line through two points at an x position. */
 const lineYAt = (x: number, [from, to]: readonly Point[]): number =>
   from.y + ((x - from.x) * (to.y - from.y)) / (to.x - from.x)
 
-function paintDashedEdges(ctx: CanvasRenderingContext2D, drawing: Drawing, edges: readonly HitSegment[]): void {
+/** Paints a triangle with dashed edges. Returns its edges. */
+function paintTriangle(ctx: CanvasRenderingContext2D, drawing: Drawing<AreaOptions>, triangle: Point[]): HitSegment[] {
+  const edges = polygonSides(triangle)
   setPen(ctx, drawing)
   ctx.setLineDash([5, 5])
   // Each edge is a path of its own, because the apex may be far away: for a path with a single line, the browser
   // computes only the visible dashes.
   for (const [from, to] of edges) strokeLine(ctx, from.x, from.y, to.x, to.y)
   ctx.setLineDash([])
+  fillAreas(ctx, drawing, [triangle])
+  return edges
 }
 
 export const form_trigonometry: DrawTool<AreaOptions> = {
   draw(ctx, drawing) {
     const points = placedPoints(drawing)
     const isComplete = points.length === 4
-    // Empty until all points are placed. Undefined if their lines form no triangle: the drawing is invisible then.
-    const triangle = isComplete ? triangleThrough(points) : []
-    if (!triangle) {
-      setHitShapes(drawing, [])
-      return
-    }
-    const edges = polygonSides(triangle)
-    setHitShapes(drawing, [...polylineSegments(points), ...edges])
+    const triangle = isComplete ? triangleThrough(points) : undefined
+    setHitShapes(drawing, [])
+    // The lines through the four points form no triangle. Nothing is painted then.
+    if (isComplete && !triangle) return
+
     strokePath(ctx, drawing, points)
-    paintDashedEdges(ctx, drawing, edges)
-    fillAreas(ctx, drawing, [triangle])
+    const edges = triangle ? paintTriangle(ctx, drawing, triangle) : []
+    setHitShapes(drawing, [...polylineSegments(points), ...edges])
     // With `true`, the labels of the points have a background.
     _draw_all_inflextion_point(ctx, drawing, true)
   },

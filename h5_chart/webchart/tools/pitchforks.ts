@@ -36,9 +36,17 @@ interface PitchforkOptions {
 
 type Pitchfork = Drawing<PitchforkOptions>
 
-interface PitchforkLevel extends Level {
-  /** The line on the side of point 2, and the line on the side of point 3. */
-  readonly lines: readonly [HitSegment, HitSegment]
+/** The line on the side of point 2, and the line on the side of point 3. */
+type LinePair = readonly [HitSegment, HitSegment]
+type PitchforkLevel = Level & { readonly lines: LinePair }
+
+/** Paints both lines of a level, and the bands between them and `innerLines`, the lines of the level before it. */
+function paintLevel(ctx: Context, drawing: Pitchfork, { style, lines }: PitchforkLevel, innerLines: LinePair): void {
+  if (drawing.showBg) {
+    fillBand(ctx, style, drawing.opacity / 100, innerLines[0], lines[0])
+    fillBand(ctx, style, drawing.opacity / 100, innerLines[1], lines[1])
+  }
+  strokeSegments(ctx, style, lines)
 }
 
 /** Space in px around the points for their handles. */
@@ -72,7 +80,7 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
   }
 
   protected finishRender(ctx: Context, drawing: Pitchfork, panel: _PanelParam): void {
-    const { points, channel: channelStyle, showBg, opacity } = drawing
+    const { points, channel: channelStyle } = drawing
     const [p1, p2, p3] = points
     const area = panelArea(panel)
     const median = this.parallelFrom(this.medianStart(p1, p2), drawing, area)
@@ -81,19 +89,12 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     // Nothing is visible.
     if (isBesideArea([...points, ...median, ...levelLines.flat()], area)) return
 
-    // The part of the median that begins between points 2 and 3, where the lines of the levels begin, too.
+    // The part of the median that begins between points 2 and 3, like the lines of the levels.
     const shortMedian = this.parallelFrom(middleOf(p2, p3), drawing, area)
-    // The bands of a level begin at the lines of the level before it. `innerLine2` is the one on the side of point 2.
-    let [innerLine2, innerLine3] = [shortMedian, shortMedian]
-    for (const { style, lines } of levels) {
-      const [line2, line3] = lines
-      if (showBg) {
-        fillBand(ctx, style, opacity / 100, innerLine2, line2)
-        fillBand(ctx, style, opacity / 100, innerLine3, line3)
-      }
-      strokeSegments(ctx, style, lines)
-      innerLine2 = line2
-      innerLine3 = line3
+    let innerLines: LinePair = [shortMedian, shortMedian]
+    for (const level of levels) {
+      paintLevel(ctx, drawing, level, innerLines)
+      innerLines = level.lines
     }
     if (channelStyle.select) strokeSegments(ctx, channelStyle, this.channelLines(points, median, shortMedian))
 
@@ -142,10 +143,13 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     const maxLevel = maxVisibleLevel(steps, 'select', 'val')
     // A negative position is on the side of point 3.
     const outerStarts = [pointOnLine(middle, p2, -maxLevel), pointOnLine(middle, p2, maxLevel)]
-    const rayStarts = [medianStart, ...outerStarts]
-    const rays = rayStarts.map((start) => [start, { x: start.x + dx, y: start.y + dy }] as const)
-    if (extendLine) rays.push(...rayStarts.map((start) => [start, { x: start.x - dx, y: start.y - dy }] as const))
-    return boundsOfRays(rays, boundsAround([...positions, ...outerStarts], handleMargin, handleMargin), panelWidth)
+    const rays: HitSegment[] = []
+    for (const start of [medianStart, ...outerStarts]) {
+      rays.push([start, { x: start.x + dx, y: start.y + dy }])
+      if (extendLine) rays.push([start, { x: start.x - dx, y: start.y - dy }])
+    }
+    const startBox = boundsAround([...positions, ...outerStarts], handleMargin, handleMargin)
+    return boundsOfRays(rays, startBox, panelWidth)
   }
 
   /** Hit test of the eraser, which also hits the filled bands. */
