@@ -85,6 +85,7 @@ function addZonePoints({ points }: Position, panel: _PanelParam): void {
   for (const point of [rightEnd, upper, lower]) points.push({ ...point, ing: 1 })
 }
 
+/** Returns all fields that give the horizontal position of a point. */
 const timeOf = ({ x, t, xIdx }: DrawPoint) => ({ x, t, xIdx })
 const priceOf = ({ y, yPrice }: DrawPoint) => ({ y, yPrice })
 
@@ -102,24 +103,34 @@ function alignPoints(drawing: Position): void {
   if (lower.y < entry.y) Object.assign(lower, priceOf(entry))
 }
 
-/**
- * Updates the prices of the dragged points, and keeps the right end at least one slot away from the entry. The times of
- * the points are updated when the drag ends.
- */
+/** Updates the prices of the dragged points, and limits the drag. The times are updated when the drag ends. */
 function applyDragStep(drawing: Position, panel: _PanelParam): void {
   const { points, edit_status: draggedHandle } = drawing
   for (const [i, point] of points.entries()) {
     if (draggedHandle === 'move' || draggedHandle === i) point.yPrice = getValueByY(point.y, panel)
   }
+  separateEnds(drawing, panel)
+}
 
+/** Keeps the right end at least one slot to the right of the entry. */
+function separateEnds(drawing: Position, { wItem: slotWidth }: _PanelParam): void {
   const { entry, rightEnd } = pointsOf(drawing)
-  const isEntryDragged = draggedHandle === 0
-  // An entry that is dragged past the right end takes it along.
-  if (isEntryDragged && rightEnd.x < entry.x) Object.assign(rightEnd, timeOf(entry))
-  if (rightEnd.x - entry.x >= panel.wItem) return
-  // Moves the dragged end back until it is one slot away from the other one.
-  if (isEntryDragged) entry.x = rightEnd.x - panel.wItem
-  else rightEnd.x = entry.x + panel.wItem
+  if (rightEnd.x - entry.x >= slotWidth) return
+  const isEntryDragged = drawing.edit_status === 0
+  if (isEntryDragged) {
+    // An entry that is dragged past the right end takes it along.
+    if (entry.x > rightEnd.x) Object.assign(rightEnd, timeOf(entry))
+    entry.x = rightEnd.x - slotWidth
+  } else {
+    rightEnd.x = entry.x + slotWidth
+  }
+}
+
+/** Returns the course of the planned trade. Undefined if there are no bars between the entry and the right end. */
+function tradeOf(drawing: Position, { entry, target, stop }: PlannedPrices, panel: _PanelParam): Trade | undefined {
+  const points = pointsOf(drawing)
+  const range = barRangeBetween(points.entry, points.rightEnd, panel)
+  return range && getSimulatedTrade(drawing, panel, range, range.newest, entry, target, stop)
 }
 
 /** `newest` is an argument because the trade contains indices of bars, which change with each new bar. */
@@ -131,9 +142,7 @@ const getSimulatedTrade = cacheByBarRange(
 /** Returns the course and the result of a planned trade. The profit is NaN while the contract size isn't known. */
 function evaluatePlan(drawing: Position, prices: PlannedPrices, panel: _PanelParam) {
   const { entry, target, stop } = prices
-  const points = pointsOf(drawing)
-  const barRange = barRangeBetween(points.entry, points.rightEnd, panel)
-  const trade = barRange && getSimulatedTrade(drawing, panel, barRange, barRange.newest, entry, target, stop)
+  const trade = tradeOf(drawing, prices, panel)
   const exitPrice = exitPriceOf(trade, prices, panel)
 
   const direction = isLongPosition(drawing) ? 1 : -1
@@ -232,10 +241,9 @@ function paintLabel(ctx: Context, drawing: Position, panel: _PanelParam, label: 
 
   const { entry, rightEnd } = pointsOf(drawing)
   const zoneCentre = (entry.x + rightEnd.x) / 2
-  // The width of the label minus the length of its line.
-  const overhang = width - (rightEnd.x - entry.x)
+  const lineLength = rightEnd.x - entry.x
   const x = labelCentreX(zoneCentre, width, plotArea(panel).right)
-  const y = labelCentreY(label, height, overhang)
+  const y = labelCentreY(label, height, lineLength - width)
   const box = { x: x - width / 2, y: y - height / 2, w: width, h: height, r: 4 }
   _draw_round_rect(ctx, box, { fill: label.fill })
   setContext(ctx, { fillStyle: textColor || '#ffffff' })
@@ -252,15 +260,14 @@ function labelCentreX(zoneCentre: number, width: number, plotRight: number): num
 }
 
 /**
- * Places a label on, above or below its line. `overhang` is the width of the label minus the length of the line. A label
- * that reaches the handles at both ends of its line is moved 10 px away from the line.
+ * Places a label on, above or below its line. `freeLength` is the length of the line minus the width of the label, and
+ * negative if the label is wider.
  */
-function labelCentreY({ y, isAbove, isOnLine }: Label, height: number, overhang: number): number {
-  // A label on its line has to leave 10 px of the line free. Other labels may be up to 10 px longer than their line.
-  const maxOverhang = isOnLine ? -10 : 10
-  const reachesHandles = overhang > maxOverhang
-  if (isOnLine && !reachesHandles) return y
-  const distance = (reachesHandles ? 10 : 0) + height / 2
+function labelCentreY({ y, isAbove, isOnLine }: Label, height: number, freeLength: number): number {
+  if (isOnLine && freeLength >= 10) return y
+  // Leaves a gap for the handles at the ends of the line if the label would cover them.
+  const coversHandles = isOnLine || freeLength < -10
+  const distance = coversHandles ? height / 2 + 10 : height / 2
   return isAbove ? y - distance : y + distance
 }
 
@@ -333,6 +340,7 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
       entryPrice: entry.toFixed(precision),
       profitPrice: target.toFixed(precision),
       stopPrice: stop.toFixed(precision),
+      // `getTick` ignores the sign of a difference.
       profitTicks: Math.round(this.getTick(target - entry)),
       stopTicks: Math.round(this.getTick(entry - stop)),
       lotSize: calculateLots(drawing, prices, contractTerms) ?? '',
