@@ -14,7 +14,7 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfTimeRange } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { type ForecastLeg, fitLeg, type LegShape } from './shared/forecastCandles'
-import { isNearPolyline, strokePath } from './shared/strokes'
+import { isNearPolyline, neighbours, strokePath } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -43,26 +43,29 @@ function averageBarRange(panel: _PanelParam): number {
   return bars.reduce((sum, { h, l }) => sum + h - l, 0) / Math.max(bars.length, 1)
 }
 
-/**
- * Fits the legs to the current points, and stores them in the drawing. Reuses stored legs whose length
- * and prices haven't changed.
- */
+/** Fits the legs to the current points, and stores them in the drawing. */
 function updateLegs(drawing: Forecast, legPoints: readonly DrawPoint[], panel: _PanelParam): ForecastLeg[] {
   const { period } = webChart_GetMainPanelByPanel(panel) ?? panel
   // Candles that were created for another period don't fit the bars.
   const storedLegs = drawing.period === period ? drawing.kLineStep : undefined
-  const legs = legPoints.slice(1).map((legEnd, i) => {
-    const legStart = legPoints[i]
-    const legShape = legShapeBetween(legStart, legEnd, panel)
-    const storedLeg = legWithCandles(storedLegs?.[i])
-    if (storedLeg && hasShape(storedLeg, legShape)) return storedLeg
-
-    const start = { ...legStart, xIdx: getXaxisIdx(legStart.x, panel).idx }
-    const position = { ...legShape, start, end: { ...legEnd }, endIndex: i + 1 }
-    return fitLeg(storedLeg ?? emptyLeg(legShape, panel), position, Math.random)
-  })
+  const legs = neighbours(legPoints).map(([start, end], i) =>
+    updateLeg(legWithCandles(storedLegs?.[i]), { start, end, endIndex: i + 1 }, panel),
+  )
   Object.assign(drawing, { kLineStep: legs, period })
   return legs
+}
+
+type LegPoints = Pick<ForecastLeg, 'start' | 'end' | 'endIndex'>
+
+/** Returns the leg between two points: the stored leg if its length and prices haven't changed, otherwise a new one. */
+function updateLeg(storedLeg: ForecastLeg | undefined, legPoints: LegPoints, panel: _PanelParam): ForecastLeg {
+  const { start, end, endIndex } = legPoints
+  const shape = legShapeBetween(start, end, panel)
+  if (storedLeg && hasShape(storedLeg, shape)) return storedLeg
+
+  const startIndex = getXaxisIdx(start.x, panel).idx
+  const position = { ...shape, start: { ...start, xIdx: startIndex }, end: { ...end }, endIndex }
+  return fitLeg(storedLeg ?? emptyLeg(shape, panel), position, Math.random)
 }
 
 function legShapeBetween(start: Point, end: Point, panel: _PanelParam): LegShape {
