@@ -71,7 +71,6 @@ function computeVwaps(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapS
   const isAnchorLoaded = anchorIndex >= 0 && t >= bars[bars.length - 1]?.t
   if (!isAnchorLoaded) return []
 
-  if (anchorIndex === 0) return [nextVwapStep(bars[0], drawing.source)]
   // Ticks change only the newest bar, so the steps of all other bars are cached.
   const closedBarVwaps = computeClosedBarVwaps(drawing, panel, { newest: 1, oldest: anchorIndex }, drawing.source)
   return [...closedBarVwaps, nextVwapStep(bars[0], drawing.source, closedBarVwaps.at(-1))]

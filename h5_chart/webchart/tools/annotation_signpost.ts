@@ -16,18 +16,12 @@ import { strokeSegments, verticalLine } from './shared/strokes'
 import { leftEdgeInPlot, paintBox, placeholderOf, styleForPanel, type TextOptions } from './shared/textDrawing'
 import { placeFieldOver } from './shared/textEditor'
 
-/** The y positions of both ends of the stem, and of the top of the text box at its end. */
-interface Stem {
-  readonly startY: number
-  readonly endY: number
-  readonly boxTop: number
-}
-
 /**
- * Returns the stem from a bar to a text box. `highY` and `lowY` are the y positions of the bar's high and low. The box
- * begins at `boxAnchorY` and extends towards the bar, unless it would cover the bar.
+ * Returns the y positions of both ends of the stem from a bar to a text box, and of the top of the box. `highY` and
+ * `lowY` are the y positions of the bar's high and low. The box begins at `boxAnchorY` and extends towards the bar,
+ * unless it would cover the bar.
  */
-export function stemAtBar(boxAnchorY: number, boxHeight: number, highY: number, lowY: number): Stem {
+export function stemAtBar(boxAnchorY: number, boxHeight: number, highY: number, lowY: number) {
   const isBoxBelowBar = boxAnchorY > lowY
   if (isBoxBelowBar) {
     const boxTop = Math.max(lowY, boxAnchorY - boxHeight)
@@ -38,7 +32,7 @@ export function stemAtBar(boxAnchorY: number, boxHeight: number, highY: number, 
 }
 
 /** Returns the stem of a signpost. If there is no bar at its point, the stem begins at the bottom of the plot. */
-function getSignpostEndPoint({ x, y }: Point, height: number, panel: _PanelParam): Stem {
+function getSignpostEndPoint({ x, y }: Point, height: number, panel: _PanelParam) {
   const isMainPanel = panel.panel_type === webChartPanelType.main
   const bar = isMainPanel ? getElementByX(x, panel).e : undefined
   if (!bar) return { startY: plotArea(panel).bottom, endY: y, boxTop: y - height }

@@ -97,13 +97,17 @@ const gapBelowCopy = 40
 const chosenBars = ([p1, p2]: readonly Point[], panel: _PanelParam): BarRange =>
   barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
 
-/** Returns the position of a bar's new copy, which is above the bar. In panel pixels. */
-function newCopyPosition(index: number, panel: _PanelParam): { x: number; highY: number; lowY: number } {
-  const { h, l } = barsOfPanel(panel)[index]
+/** Returns positions in a new copy, which lies above the chosen bars. `start` is its oldest bar, and `end` its newest. */
+function newCopyPositions(points: readonly Point[], panel: _PanelParam) {
+  const { newest, oldest } = chosenBars(points, panel)
+  const bars = barsOfPanel(panel)
+  const startX = getXValueByIdx(oldest, panel)
+  const endX = getXValueByIdx(newest, panel)
+  const copyY = (price: number): number => getYaxisValue(price, panel) - gapBelowCopy
   return {
-    x: getXValueByIdx(index, panel),
-    highY: getYaxisValue(h, panel) - gapBelowCopy,
-    lowY: getYaxisValue(l, panel) - gapBelowCopy,
+    startHigh: { x: startX, y: copyY(bars[oldest].h) },
+    endHigh: { x: endX, y: copyY(bars[newest].h) },
+    endLow: { x: endX, y: copyY(bars[newest].l) },
   }
 }
 
@@ -118,13 +122,8 @@ function paintChosenRange(ctx: CanvasRenderingContext2D, points: readonly Point[
   strokeSegments(ctx, guideStyle, borders)
   if (!isMainPanel(panel)) return
 
-  const { newest, oldest } = chosenBars(points, panel)
-  const oldestCopy = newCopyPosition(oldest, panel)
-  const newestCopy = newCopyPosition(newest, panel)
-  strokePath(ctx, guideStyle, [
-    { x: oldestCopy.x, y: oldestCopy.highY },
-    { x: newestCopy.x, y: newestCopy.highY },
-  ])
+  const { startHigh, endHigh } = newCopyPositions(points, panel)
+  strokePath(ctx, guideStyle, [startHigh, endHigh])
 }
 
 /**
@@ -158,11 +157,7 @@ function applyFlips(drawing: Pattern): void {
 }
 
 function swapFields({ points: [p1, p2] }: Pattern, fields: readonly (keyof DrawPoint)[]): void {
-  for (const field of fields) {
-    const value = p1[field]
-    p1[field] = p2[field]
-    p2[field] = value
-  }
+  for (const field of fields) [p1[field], p2[field]] = [p2[field], p1[field]]
 }
 
 /** Returns the position of a copied bar in panel pixels. */
@@ -248,13 +243,8 @@ export const bars_pattern: DrawTool<PatternOptions> = {
   drawFinish(drawing, panel) {
     if (!isMainPanel(panel)) return
     const positions = drawing.points.map(({ x, y }) => ({ x: x - panel.x, y: y - panel.y }))
-    const { newest, oldest } = chosenBars(positions, panel)
-    const oldestCopy = newCopyPosition(oldest, panel)
-    const newestCopy = newCopyPosition(newest, panel)
-    drawing.points = [
-      { x: oldestCopy.x + panel.x, y: oldestCopy.highY + panel.y, ing: 1 },
-      { x: newestCopy.x + panel.x, y: newestCopy.lowY + panel.y, ing: 1 },
-    ]
+    const { startHigh, endLow } = newCopyPositions(positions, panel)
+    drawing.points = [startHigh, endLow].map(({ x, y }) => ({ x: x + panel.x, y: y + panel.y, ing: 1 }))
   },
 }
 

@@ -41,18 +41,11 @@ interface RegressionOptions {
 
 type Regression = Drawing<RegressionOptions>
 
-interface FittedLine {
-  /** The price of the line at the oldest bar, and its change per bar. */
-  readonly startPrice: number
-  readonly slope: number
-  readonly deviation: number
-}
-
 /**
- * Fits a line to a range of bars by the method of least squares, and returns the standard deviation of the bars from
- * the line.
+ * Fits a line to a range of bars by the method of least squares. Returns the price of the line at the oldest bar, its
+ * price change per bar (`slope`), and the standard deviation of the bars from the line.
  */
-export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRange, field: PriceField): FittedLine {
+export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRange, field: PriceField) {
   const barCount = oldest - newest + 1
   let sumX = 0
   let sumY = 0
@@ -162,8 +155,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     if (lines.length === 0) return false
     if (this.mouse_isIn_point(x, y, drawing)) return true
     const isHit = hitTestLines(x, y, drawing)
-    // `hitTestLines` allows to move the whole channel. A channel within a single bar, which is only one line, can't be
-    // moved like this.
+    // Resets the "move" of `hitTestLines` for a channel within a single bar: it is only one line, and can't be moved.
     if (lines.length === 1) drawing.edit_status = ''
     return isHit
   }

@@ -70,14 +70,13 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
   }
 }
 
-/** The height of an arc of 60 degrees, divided by half its width: (1 - cos 30°) / sin 30°. */
-const arcHeightRatio = 2 - Math.sqrt(3)
-
 export class DrawTools_draw_curve extends BentLine {
   /** Returns the middle of an arc of 60 degrees, as if both ends were at the height of `start`. */
   protected bendPointsOf(start: Point, end: Point): Point[] {
     const halfWidth = (end.x - start.x) / 2
-    return [{ x: start.x + halfWidth, y: start.y + arcHeightRatio * halfWidth }]
+    // The height of an arc of 60 degrees, divided by half its width: (1 - cos 30°) / sin 30°.
+    const heightRatio = 2 - Math.sqrt(3)
+    return [{ x: start.x + halfWidth, y: start.y + heightRatio * halfWidth }]
   }
 
   protected curveThrough([start, end, middle]: readonly Point[]): Point[] {

@@ -3,7 +3,7 @@
  * distance between the two points.
  */
 import { type Bounds, drawToolModules } from '../objects/kinds'
-import { hitTestObject, lineTolerance, webchart_isPointOnArc } from '../paint/hit'
+import { lineTolerance } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
@@ -64,10 +64,10 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<FillOp
     const middleX = (p1.x + p2.x) / 2
     const nearestIndex = Math.round((x - middleX) / diameter)
     const centreX = middleX + nearestIndex * diameter
-    // The last argument is a line width, of which half lies on each side of the arc.
-    return hitTestObject(x, y, drawing, [], () =>
-      webchart_isPointOnArc(x, y, centreX, p1.y, diameter / 2, Math.PI, 2 * Math.PI, 2 * lineTolerance),
-    )
+    const distance = Math.hypot(x - centreX, y - p1.y)
+    const isHit = y <= p1.y && Math.abs(distance - diameter / 2) <= lineTolerance
+    if (isHit) drawing.edit_status = 'move'
+    return isHit
   }
 }
 

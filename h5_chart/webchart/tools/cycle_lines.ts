@@ -3,6 +3,7 @@ import { type Bounds, drawToolModules } from '../objects/kinds'
 import type { HitSegment } from '../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
+import { boundsAround } from './shared/bounds'
 import { LineTool, recordHitLines } from './shared/hitLines'
 import { strokeSegments, verticalLine } from './shared/strokes'
 
@@ -32,13 +33,8 @@ const handleMargin = 50
 
 export class DrawTools_cyclicLines_channel extends LineTool<CyclicOptions> {
   bounds(_drawing: Drawing, [start, end]: readonly Point[]): Bounds {
-    const goesRight = end?.x > start.x
-    return {
-      left: goesRight ? start.x - handleMargin : Number.NEGATIVE_INFINITY,
-      top: Number.NEGATIVE_INFINITY,
-      right: goesRight ? Number.POSITIVE_INFINITY : start.x + handleMargin,
-      bottom: Number.POSITIVE_INFINITY,
-    }
+    const lastLineX = end?.x > start.x ? Number.POSITIVE_INFINITY : Number.NEGATIVE_INFINITY
+    return boundsAround([start, { x: lastLineX, y: start.y }], handleMargin, Number.POSITIVE_INFINITY)
   }
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<CyclicOptions>, panel: _PanelParam): void {

@@ -1,6 +1,6 @@
 /** The brush and the highlighter: freehand lines, which the user can move, but not reshape. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { findHandleIndex, hitTestObject } from '../paint/hit'
+import { findHandleIndex } from '../paint/hit'
 import type { ChartObject, DrawPoint } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { boundsOfShape } from './shared/bounds'
@@ -37,9 +37,11 @@ const strokeTool: DrawTool = {
   isMouseIn(x, y, drawing) {
     const { points } = drawing
     const tolerance = Math.max(hitTolerance, penWidthOf(drawing) / 2)
-    // The handles at the ends also move the whole stroke.
     const isOnHandle = findHandleIndex(x, y, endPointsOf(points)) !== undefined
-    return hitTestObject(x, y, drawing, [], () => isOnHandle || isNearPolyline(x, y, points, tolerance))
+    const isHit = isOnHandle || isNearPolyline(x, y, points, tolerance)
+    // The handles move the whole stroke, too.
+    if (isHit) drawing.edit_status = 'move'
+    return isHit
   },
 }
 

@@ -13,7 +13,7 @@ import { _drawObjArray, engine } from '../state/engine'
 import { getwebchartCurrentStockMainPanel } from '../state/lookups'
 import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { store, storedText } from '../state/storage'
-import { type IconGroup, type IconItem, wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
+import { type IconItem, wbchart_tools_icon_model_option } from '../vocabulary/iconCatalog'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { type Handle, paintHandles } from './shared/handles'
@@ -90,14 +90,10 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   /** The time in ms when each animated sticker was painted first. */
   private readonly animationStarts = new WeakMap<object, number>()
 
-  private groupOf(groupType: number): IconGroup {
-    const { emotes, stickers, icons } = this._options
-    return [emotes, stickers].find(({ type }) => type === groupType) ?? icons
-  }
-
   /** Activates the icon tool with a picture. The next tap on a chart places the picture there. */
   selectIcon(groupType: number, key: string): void {
-    const group = this.groupOf(groupType)
+    const { emotes, stickers, icons } = this._options
+    const group = [emotes, stickers].find(({ type }) => type === groupType) ?? icons
     const item = this.itemsByKey.get(key)
     if (!item) throw new Error(`No picture has the key "${key}".`)
     const selection: IconSelection = {

@@ -32,11 +32,9 @@ function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam):
     const [p1, p2] = drawing.points
     const angle = angleBetween(p1, p2)
     paintAngle(ctx, drawing, angle)
-    // Until the line is selected for the first time, both points stay at their times and prices.
-    if (!isAngleKept && isInfoVisible(drawing)) {
-      drawing.angle = angle
-      drawing.distance = Math.hypot(p2.x - p1.x, p2.y - p1.y)
-    }
+    // From now on, `moveSecondPoint` keeps this angle and this distance.
+    const mustStoreAngle = !isAngleKept && isInfoVisible(drawing)
+    if (mustStoreAngle) Object.assign(drawing, { angle, distance: Math.hypot(p2.x - p1.x, p2.y - p1.y) })
   }
   _draw_all_inflextion_point(ctx, drawing)
 }

@@ -1,18 +1,14 @@
 /** The arrow marker between two points, the arrow marks above and below a price, and the flag mark. */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
 import { isPointInPolygon } from '../paint/geometry'
-import { hitTestObject, isMouseIn, isNear, keyPointSize, setHitShapes } from '../paint/hit'
+import { hitTestObject, isMouseIn as hitTestShapes, isNear, keyPointSize, setHitShapes } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { paintHandles } from './shared/handles'
-import { fillBetween, strokeLine } from './shared/strokes'
-
-interface MarkOptions {
-  fillColor: string
-}
+import { type FillOptions, fillBetween, strokeLine } from './shared/strokes'
 
 const clamp = (value: number, min: number, max: number): number => Math.max(Math.min(value, max), min)
 
@@ -45,7 +41,7 @@ export function wideArrow(tail: Point, tip: Point): Point[] {
   ]
 }
 
-const arrowMarker: DrawTool<MarkOptions> = {
+const arrowMarker: DrawTool<FillOptions> = {
   draw(ctx, drawing) {
     const [tail, tip = tail] = drawing.points
     fillBetween(ctx, drawing.fillColor, wideArrow(tail, tip))
@@ -68,30 +64,32 @@ const arrowCorners: readonly Point[] = [
   { x: 10, y: 10 },
 ]
 
-/** Returns 1 if the arrow points up, so that it lies below its tip, and -1 if it lies above its tip. */
-const sideOfTip = ({ type }: Drawing): number => (type === T.ARROW_MARK_DOWN ? -1 : 1)
+const pointsDown = ({ type }: Drawing): boolean => type === T.ARROW_MARK_DOWN
 
 /** Returns the position of the handle: in front of the tip, because a handle on the arrow would cover it. */
 function handleOf(drawing: Drawing): Point {
   const [{ x, y }] = drawing.points
-  return { x, y: y - (sideOfTip(drawing) * keyPointSize) / 2 }
+  return { x, y: pointsDown(drawing) ? y + keyPointSize / 2 : y - keyPointSize / 2 }
 }
 
-const arrowMark: DrawTool<MarkOptions> = {
+const arrowMark: DrawTool<FillOptions> = {
   draw(ctx, drawing) {
     const [{ x, y }] = drawing.points
-    const side = sideOfTip(drawing)
-    const outline = arrowCorners.map((corner) => ({ x: x + corner.x, y: y + side * corner.y }))
+    const isDown = pointsDown(drawing)
+    const outline = arrowCorners.map((corner) => ({ x: x + corner.x, y: isDown ? y - corner.y : y + corner.y }))
     fillBetween(ctx, drawing.fillColor, outline)
     paintHandles(ctx, drawing, [handleOf(drawing)])
-    // The arrow is 20 px wide and high.
-    const top = side === 1 ? y : y - 20
+    // The arrow is 20 px wide and high. A touch may be 1 px to the right of it or below it.
+    const top = isDown ? y - 20 : y
     setHitShapes(drawing, [{ x: x - 10, y: top, width: 21, height: 21 }])
   },
   isMouseIn(x, y, drawing) {
+    // `ing` is 1 while the handle is visible.
     const isOnHandle = drawing.points[0].ing === 1 && isNear(x, y, handleOf(drawing), keyPointSize / 2)
-    if (isOnHandle) drawing.edit_status = 0
-    return isOnHandle || isMouseIn(x, y, drawing)
+    if (!isOnHandle) return hitTestShapes(x, y, drawing)
+    // The index of the point that a drag moves.
+    drawing.edit_status = 0
+    return true
   },
 }
 
@@ -99,7 +97,7 @@ const arrowMark: DrawTool<MarkOptions> = {
 const flagOutline = new Path2D('M0 1.6C3.6-.6 7.4-.4 11 1.6s7.4 2.2 11 0v14.8c-3.6 2.2-7.4 2-11 0s-7.4-2.2-11 0z')
 const poleHeight = 33
 
-const flagMark: DrawTool<MarkOptions> = {
+const flagMark: DrawTool<FillOptions> = {
   draw(ctx, drawing) {
     const [{ x, y }] = drawing.points
     setHitShapes(drawing, [{ x, y: y - poleHeight, width: 24, height: 25 }])

@@ -37,10 +37,10 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
     const { fontFamily, font_x_offset: padding } = panel.y_axis
     const statistics = statisticsOf(drawing, panel, { needVol: true })
     const priceText = priceRangeText(statistics)
-    const lines = [priceText, ...timeRangeTexts(statistics, ',')]
+    const timeTexts = timeRangeTexts(statistics, ',')
     setContext(ctx, { font: `${labelFontSize}px ${fontFamily}`, textBaseline: 'top', textAlign: 'center' })
-    const lineWidths = lines.map((line) => textWidth(ctx, line))
-    const width = Math.max(...lineWidths)
+    const priceWidth = textWidth(ctx, priceText)
+    const width = Math.max(priceWidth, ...timeTexts.map((text) => textWidth(ctx, text)))
     const lineHeight = labelFontSize + padding
 
     const [p1, p2] = drawing.points
@@ -48,18 +48,16 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
     // Above point 2, the label always has space for three lines.
     const topAbove = p2.y - labelGap - 3 * lineHeight - padding
     const top = Math.round(p2.y > p1.y ? p2.y + labelGap : topAbove)
-    const left = centreX - width / 2 - padding
-    const height = lines.length * lineHeight + padding
-    const box = { x: left, y: top, w: width + 2 * padding, h: height, r: 4 }
+    const left = centreX - width / 2
+    const height = (1 + timeTexts.length) * lineHeight + padding
+    const box = { x: left - padding, y: top, w: width + 2 * padding, h: height, r: 4 }
     _draw_round_rect(ctx, box, { fill: drawing.labelFillColor })
 
     setContext(ctx, { fillStyle: drawing.labelColor })
-    // The price is aligned to the left, and the other lines are centred. As the canvas centres all texts, the centre of
-    // the price moves to the left by half of the free space in its line.
-    const priceCentreX = centreX - (width - textWidth(ctx, priceText)) / 2
-    lines.forEach((line, i) => {
-      const x = line === priceText ? priceCentreX : centreX
-      fillTextLine(ctx, line, Math.round(x), top + padding + i * lineHeight)
+    // The price is aligned to the left, and the other lines are centred. `fillTextLine` gets the centre of each text.
+    fillTextLine(ctx, priceText, Math.round(left + priceWidth / 2), top + padding)
+    timeTexts.forEach((text, i) => {
+      fillTextLine(ctx, text, Math.round(centreX), top + padding + (i + 1) * lineHeight)
     })
   }
 }
