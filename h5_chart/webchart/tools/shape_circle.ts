@@ -6,7 +6,7 @@ import { drawToolModules } from '../objects/kinds'
 import { changeOnePoint } from '../paint/dragStep'
 import { keyPointSize } from '../paint/hit'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { createShapeTool } from './shared/shapeTool'
+import { createShapeTool, movePoints } from './shared/shapeTool'
 
 const circle = createShapeTool({
   geometryOf({ points: [centre, edge] }) {
@@ -22,11 +22,11 @@ const circle = createShapeTool({
       isOnOutline: (x, y) => Math.abs(distanceFromCentre(x, y) - radius) <= keyPointSize / 2,
     }
   },
-  drag({ edit_status: draggedHandle, points }, panel, xOffset, yOffset) {
-    const [, edge] = points
+  drag(drawing, panel, xOffset, yOffset) {
+    const [, edge] = drawing.points
     // The handles are in the reverse order of the points: handle 0 is on the edge, handle 1 in the centre.
-    if (draggedHandle === 0) changeOnePoint(edge, panel, xOffset, yOffset, 'change')
-    else for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
+    if (drawing.edit_status === 0) changeOnePoint(edge, panel, xOffset, yOffset, 'change')
+    else movePoints(drawing, panel, xOffset, yOffset)
   },
 })
 

@@ -13,17 +13,17 @@ import { createShapeTool, pathThrough } from './shared/shapeTool'
 import { polygonSides, setPen } from './shared/strokes'
 
 /** For each handle, the index of the point whose x moves with the handle, and of the point whose y moves with it. */
-const movedPointsByHandle: readonly { x?: 0 | 1; y?: 0 | 1 }[] = [
+const movedPointsByHandle: readonly { indexForX?: 0 | 1; indexForY?: 0 | 1 }[] = [
   // The corners. The second one has the x of point 2 and the y of point 1, the fourth one the reverse.
-  { x: 0, y: 0 },
-  { x: 1, y: 0 },
-  { x: 1, y: 1 },
-  { x: 0, y: 1 },
+  { indexForX: 0, indexForY: 0 },
+  { indexForX: 1, indexForY: 0 },
+  { indexForX: 1, indexForY: 1 },
+  { indexForX: 0, indexForY: 1 },
   // The sides: top, right, bottom and left, if point 1 is the top left corner.
-  { y: 0 },
-  { x: 1 },
-  { y: 1 },
-  { x: 0 },
+  { indexForY: 0 },
+  { indexForX: 1 },
+  { indexForY: 1 },
+  { indexForX: 0 },
 ]
 
 /** Returns the corners in the order of the sides, beginning with point 1. */
@@ -41,15 +41,12 @@ const rectangle = createShapeTool({
     }
   },
   drag({ edit_status: draggedHandle, points }, panel, xOffset, yOffset) {
-    if (draggedHandle === 'move') {
-      for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
-      return
-    }
-    const movedPoints = movedPointsByHandle[Number(draggedHandle)]
+    // The index of the point whose x moves with the handle, and of the point whose y does.
+    const { indexForX, indexForY } = movedPointsByHandle[Number(draggedHandle)]
     for (const [i, point] of points.entries()) {
       const { x, y } = point
-      const movesX = movedPoints.x === i
-      const movesY = movedPoints.y === i
+      const movesX = i === indexForX
+      const movesY = i === indexForY
       changeOnePoint(point, panel, movesX ? xOffset : 0, movesY ? yOffset : 0, 'change')
       // The magnet and the slots may also have moved the point along the other axis.
       if (!movesX) point.x = x

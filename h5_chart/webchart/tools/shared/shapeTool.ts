@@ -3,6 +3,7 @@
  * handles while it is selected. The file of each shape only describes where its outline and its handles are, and
  * registers the tool that `createShapeTool` returns.
  */
+import { getXaxisIdx, getXValueByIdx } from '../../axes/viewport'
 import type { DrawTool } from '../../objects/kinds'
 import { changeOnePoint } from '../../paint/dragStep'
 import { hitTestObject } from '../../paint/hit'
@@ -11,8 +12,6 @@ import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { boundsOfShape } from './bounds'
 import { type Handle, paintHandles } from './handles'
 import { type FillOptions, setPen } from './strokes'
-
-type Context = CanvasRenderingContext2D
 
 interface ShapeGeometry {
   readonly outline: Path2D
@@ -24,25 +23,21 @@ interface ShapeGeometry {
 
 type ShapeDrawing = Drawing<FillOptions>
 
-/**
- * Applies one step of a drag to a drawing. `edit_status` says which part of the drawing is dragged. `x` and
- * `y` are the touch point.
- */
+/** Applies one step of a drag of a handle, whose index is in `edit_status`. `x` and `y` are the touch point. */
 type DragStep = (drawing: Drawing, panel: _PanelParam, xOffset: number, yOffset: number, x: number, y: number) => void
 
 interface ShapeDefinition {
   geometryOf(drawing: ShapeDrawing): ShapeGeometry
   /**
-   * Drags the shape or one of its handles. Default: each handle is a point of the drawing, and the
-   * magnet can snap it to a price.
+   * Drags one of the handles. Default: each handle is a point of the drawing, and the magnet can snap it to a price.
    */
   drag?: DragStep
   /** Paints the shape. Default: the outline, and then the fill on top of it. */
-  paint?(ctx: Context, drawing: ShapeDrawing, outline: Path2D): void
+  paint?(ctx: CanvasRenderingContext2D, drawing: ShapeDrawing, outline: Path2D): void
 }
 
 export function createShapeTool({ geometryOf, drag, paint = strokeAndFill }: ShapeDefinition): DrawTool<FillOptions> {
-  function draw(ctx: Context, drawing: ShapeDrawing): void {
+  function draw(ctx: CanvasRenderingContext2D, drawing: ShapeDrawing): void {
     const { outline, handles } = geometryOf(drawing)
     paint(ctx, drawing, outline)
     paintHandles(ctx, drawing, handles)
@@ -65,13 +60,19 @@ export function createShapeTool({ geometryOf, drag, paint = strokeAndFill }: Sha
   return {
     ...tool,
     drawInEditMode(ctx, drawing, panel, xOffset, yOffset, x, y) {
-      drag(drawing, panel, xOffset, yOffset, x, y)
+      if (drawing.edit_status === 'move') movePoints(drawing, panel, xOffset, yOffset)
+      else drag(drawing, panel, xOffset, yOffset, x, y)
       draw(ctx, drawing)
     },
   }
 }
 
-export function strokeAndFill(ctx: Context, drawing: ShapeDrawing, outline: Path2D): void {
+/** Moves the whole shape, without the magnet. */
+export function movePoints({ points }: Drawing, panel: _PanelParam, xOffset: number, yOffset: number): void {
+  for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
+}
+
+export function strokeAndFill(ctx: CanvasRenderingContext2D, drawing: ShapeDrawing, outline: Path2D): void {
   setPen(ctx, drawing)
   ctx.stroke(outline)
   if (!drawing.showBg) return
@@ -125,19 +126,14 @@ export function signedDistanceFromLine(lineStart: Point, lineEnd: Point, point: 
  * moves the third point to the touch point.
  */
 export const dragAxisOrWidth: DragStep = ({ edit_status: draggedHandle, points }, panel, xOffset, yOffset, x, y) => {
-  if (draggedHandle === 'move') {
-    for (const point of points) changeOnePoint(point, panel, xOffset, yOffset)
-    return
-  }
   const handleIndex = Number(draggedHandle)
-
   if (handleIndex < 2) {
     changeOnePoint(points[handleIndex], panel, xOffset, yOffset)
   } else if (xOffset !== 0 || yOffset !== 0) {
     // A touch that hasn't moved yet must not change the shape.
-    const [, , thirdPoint] = points
-    Object.assign(thirdPoint, { y, xEditing: x, yEditing: y })
-    // Sets `x` to the centre of the slot at `xEditing`.
-    changeOnePoint(thirdPoint, panel, 0, 0)
+    const slot = getXaxisIdx(x, panel)
+    const slotCentre = getXValueByIdx(slot.idx, panel)
+    // `xEditing` and `yEditing` are the exact position of the point during a drag.
+    Object.assign(points[2], { x: slotCentre, y, xEditing: x, yEditing: y })
   }
 }
