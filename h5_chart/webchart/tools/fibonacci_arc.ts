@@ -5,7 +5,7 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfCircles, type FibonacciOptions, paintTrendLine, visibleLevelsOf, writeLabel } from './shared/fibonacci'
-import { fillCurve, strokeCurve } from './shared/strokes'
+import { fillRings, strokeCurve } from './shared/strokes'
 
 /** Horizontal distance in px between the labels and the centre of the arcs. */
 const labelGap = 6
@@ -46,20 +46,12 @@ export const fibonacci_arc: DrawTool<FibonacciOptions> = {
     const levels = arcLevels(drawing)
     const areArcsBelow = isSecondPointBelow(points)
     // From the right (0) to the left (π): clockwise through the bottom, counterclockwise through the top.
-    const traceArc = (radius: number) => ctx.arc(centre.x, centre.y, radius, 0, Math.PI, !areArcsBelow)
+    const traceArc = ({ radius }: { radius: number }) => ctx.arc(centre.x, centre.y, radius, 0, Math.PI, !areArcsBelow)
 
     const trendLine = paintTrendLine(ctx, drawing)
-    if (showBg) {
-      levels.forEach(({ style, radius }, i) => {
-        fillCurve(ctx, style, fillAlpha / 100, () => {
-          traceArc(radius)
-          // The half circle inside the previous arc stays empty, because both overlap there.
-          if (i > 0) traceArc(levels[i - 1].radius)
-        })
-      })
-    }
+    if (showBg) fillRings(ctx, levels, fillAlpha / 100, traceArc)
     const labels = levels.map((level) => {
-      strokeCurve(ctx, level.style, () => traceArc(level.radius))
+      strokeCurve(ctx, level.style, () => traceArc(level))
       const labelY = areArcsBelow ? centre.y + level.radius : centre.y - level.radius
       return writeLabel(ctx, drawing, level, { x: centre.x - labelGap, y: labelY }, 'right')
     })

@@ -12,7 +12,7 @@ import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsOfCircles, type FibonacciOptions, paintTrendLine, visibleLevelsOf, writeLabel } from './shared/fibonacci'
 import type { Level } from './shared/levels'
-import { fillCurve, strokeCurve } from './shared/strokes'
+import { fillRings, strokeCurve } from './shared/strokes'
 
 interface CircleOptions extends FibonacciOptions {
   /** Whether each ellipse is labelled with its ratio. */
@@ -72,19 +72,6 @@ function traceEllipse(ctx: CanvasRenderingContext2D, { x, y, a, b }: Ellipse): v
   ctx.ellipse(x, y, a, b, 0, 0, 2 * Math.PI)
 }
 
-/**
- * Fills each ellipse in the colour of its level. The ellipse of the level before it belongs to the same path, and
- * stays empty by the even-odd rule of `fillCurve`.
- */
-function fillRings(ctx: CanvasRenderingContext2D, fillAlpha: number, levels: readonly CircleLevel[]): void {
-  levels.forEach(({ style, ellipse }, i) => {
-    fillCurve(ctx, style, fillAlpha / 100, () => {
-      if (i > 0) traceEllipse(ctx, levels[i - 1].ellipse)
-      traceEllipse(ctx, ellipse)
-    })
-  })
-}
-
 export const fibonacci_circle: DrawTool<CircleOptions> = {
   bounds: boundsOfCircles,
   draw(ctx, drawing) {
@@ -92,7 +79,7 @@ export const fibonacci_circle: DrawTool<CircleOptions> = {
     const trendLine = paintTrendLine(ctx, drawing)
 
     const levels = circleLevels(drawing)
-    if (drawing.showBg) fillRings(ctx, drawing.fillAlpha, levels)
+    if (drawing.showBg) fillRings(ctx, levels, drawing.fillAlpha / 100, ({ ellipse }) => traceEllipse(ctx, ellipse))
     const labels = levels.flatMap((level) => {
       const { style, ellipse } = level
       strokeCurve(ctx, style, () => traceEllipse(ctx, ellipse))

@@ -7,7 +7,7 @@ import { setContext, setLineStyle } from '../../paint/lineStyle'
 import { fillBetween, setPen } from '../../paint/paths'
 import { polylineSegments } from '../../paint/segments'
 import type { Point } from '../../state/records'
-import type { LineStyle } from './levels'
+import type { Level, LineStyle } from './levels'
 
 export { fillBetween, setPen, strokeLine, strokePath } from '../../paint/paths'
 export * from '../../paint/segments'
@@ -86,4 +86,18 @@ export function fillCurve(ctx: Context, { lineColor }: LineStyle, alpha: number,
   ctx.beginPath()
   tracePath()
   ctx.fill('evenodd')
+}
+
+/**
+ * Fills the curve of each level in the colour of the level, except for the area of the curve before it. `trace` adds
+ * the curve of a level to the canvas.
+ */
+export function fillRings<L extends Level>(ctx: Context, levels: L[], alpha: number, trace: (level: L) => void): void {
+  levels.forEach((level, i) => {
+    fillCurve(ctx, level.style, alpha, () => {
+      trace(level)
+      // `fillCurve` leaves the area of the previous curve empty, because both curves overlap there.
+      if (i > 0) trace(levels[i - 1])
+    })
+  })
 }
