@@ -17,24 +17,23 @@ export function cyclicLinePositions(x1: number, x2: number, slotWidth: number, p
   const slotsBetweenLines = Math.max(Math.round(Math.abs(x2 - x1) / slotWidth), 1)
   const spacing = slotsBetweenLines * slotWidth
   const goesRight = x2 > x1
-  // How far the panel's borders are from point 1, measured in the direction of the lines.
-  const nearBorder = goesRight ? -x1 : x1 - panelWidth
-  const farBorder = goesRight ? panelWidth - x1 : x1
+  // The distances from point 1 to the panel's border behind it, and to the one ahead, in the direction of the lines. If
+  // point 1 is before the panel, the first distance is negative.
+  const spaceBehind = goesRight ? x1 : panelWidth - x1
+  const spaceAhead = goesRight ? panelWidth - x1 : x1
   // The line at point 1 has the index 0. It may be years away, so the lines between it and the panel are skipped.
-  const firstIndex = Math.max(Math.ceil(nearBorder / spacing), 0)
-  const lastIndex = Math.floor(farBorder / spacing)
+  const firstIndex = Math.max(Math.ceil(-spaceBehind / spacing), 0)
+  const lastIndex = Math.floor(spaceAhead / spacing)
   const lineCount = Math.max(lastIndex - firstIndex + 1, 0)
   const step = goesRight ? spacing : -spacing
   return Array.from({ length: lineCount }, (_, i) => x1 + (firstIndex + i) * step)
 }
 
-/** Space in px around a point for its handle. */
-const handleMargin = 50
-
 export class DrawTools_cyclicLines_channel extends LineTool<CyclicOptions> {
   bounds(_drawing: Drawing, [start, end]: readonly Point[]): Bounds {
     const lastLineX = end?.x > start.x ? Number.POSITIVE_INFINITY : Number.NEGATIVE_INFINITY
-    return boundsAround([start, { x: lastLineX, y: start.y }], handleMargin, Number.POSITIVE_INFINITY)
+    // 50 px to the left and right for the handle of point 1, and at any height.
+    return boundsAround([start, { x: lastLineX, y: start.y }], 50, Number.POSITIVE_INFINITY)
   }
 
   protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<CyclicOptions>, panel: _PanelParam): void {

@@ -5,7 +5,7 @@ import { hitTestObject } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
-import { boundsAround } from './shared/bounds'
+import { boundsOfHorizontalLine } from './shared/bounds'
 import { strokePath } from './shared/strokes'
 
 /** The maximum vertical distance in px between the wave and a touch that hits it. */
@@ -20,11 +20,8 @@ export function sineAt(x: number, p1: Point, p2: Point): number {
   return middle.y + amplitude * Math.sin(phase)
 }
 
-/** Space in px around a point for its handle. */
-const handleMargin = 50
-
 export const sine_wave: DrawTool = {
-  bounds: (_drawing, positions) => boundsAround(positions, Number.POSITIVE_INFINITY, handleMargin),
+  bounds: boundsOfHorizontalLine,
   draw(ctx, drawing, panel) {
     const [p1, p2] = drawing.points
     const { right } = plotArea(panel)

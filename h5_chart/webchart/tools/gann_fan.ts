@@ -55,9 +55,9 @@ export class DrawTools_gann_fan extends LineTool<FanOptions> {
       .sort((a, b) => a.ratio - b.ratio)
       .map((level) => ({ ...level, target: rayTarget(points, level.ratio) }))
     const fanRays = levels.map((level, i) => {
-      // The first ray has no wedge before it, so its wedge style isn't used.
-      const wedgeStyle = wedgeStyleBetween(levels[i - 1] ?? level, level)
-      return { ...level, wedgeStyle: showBg ? wedgeStyle : undefined }
+      // A wedge lies between a ray and the one before it.
+      const hasWedge = showBg && i > 0
+      return { ...level, wedgeStyle: hasWedge ? wedgeStyleBetween(levels[i - 1], level) : undefined }
     })
 
     // `paintFan` adds the wedges that the eraser can hit.
@@ -70,17 +70,11 @@ export class DrawTools_gann_fan extends LineTool<FanOptions> {
 
   private renderLabel(ctx: Context, { ratio, text, style, target }: Level & { target: Point }): void {
     const font = `${this.fontSize} ${this.fontFamily}`
-    setContext(ctx, { font, fillStyle: style.lineColor ?? '', textAlign: 'left' })
-    const x = target.x + this.textOffset
     const isSteep = ratio < 1
-    if (isSteep) {
-      setContext(ctx, { textBaseline: 'middle' })
-      ctx.fillText(text, x, target.y - this.textOffset)
-    } else {
-      // The bottom of the text is 6 px below the point.
-      setContext(ctx, { textBaseline: 'bottom' })
-      ctx.fillText(text, x, target.y + 6)
-    }
+    const textBaseline = isSteep ? 'middle' : 'bottom'
+    const y = isSteep ? target.y - this.textOffset : target.y + 6
+    setContext(ctx, { font, fillStyle: style.lineColor ?? '', textAlign: 'left', textBaseline })
+    ctx.fillText(text, target.x + this.textOffset, y)
   }
 
   isEraserIn(x: number, y: number, drawing: Drawing<FanOptions>): boolean {

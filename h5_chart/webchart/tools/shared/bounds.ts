@@ -44,7 +44,7 @@ export function boundsOfShape(_drawing: unknown, positions: readonly Point[]): B
 export const boundsOfTimeRange = (_drawing: unknown, positions: readonly Point[]): Bounds =>
   boundsAround(positions, shapeMargin, Number.POSITIVE_INFINITY)
 
-/** Returns the bounds of a horizontal line across the panel, including its handle. */
+/** Returns the bounds of a line that runs across the panel between the heights of its points, including its handles. */
 export const boundsOfHorizontalLine = (_drawing: unknown, positions: readonly Point[]): Bounds =>
   boundsAround(positions, Number.POSITIVE_INFINITY, 50)
 
@@ -62,12 +62,14 @@ export function boundsOfRays(rays: readonly (readonly [Point, Point])[], startBo
   let top = isBoxBesidePanel ? Number.POSITIVE_INFINITY : startBox.top
   let bottom = isBoxBesidePanel ? Number.NEGATIVE_INFINITY : startBox.bottom
   for (const [start, throughPoint] of rays) {
-    // A vertical ray is beside the panel if the box is. Otherwise, it may be visible at any height.
+    // Beside the panel, a vertical ray is never visible. Otherwise, it may be visible at any height.
     const isVertical = start.x === throughPoint.x
-    if (isVertical && !isBoxBesidePanel) return boundsBetween(Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY)
+    if (isVertical && isBoxBesidePanel) continue
+    if (isVertical) return boundsBetween(Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY)
+
     const runsRight = throughPoint.x > start.x
     const leadsAway = runsRight ? start.x > panelWidth : start.x < 0
-    if (isVertical || leadsAway) continue
+    if (leadsAway) continue
 
     // The ray begins in the panel, or enters it at one side. It leaves the panel at the side towards which it runs.
     const firstY = rayYAt(clamp(start.x, 0, panelWidth), start, throughPoint)
@@ -112,15 +114,16 @@ export function boundsOfFan(
   const entersAtLeft = runsRight && end.x + fanMargin < 0
   const entersAtRight = runsLeft && end.x - fanMargin > panelWidth
   if (entersAtLeft || entersAtRight) {
-    // Only the area between the outer rays can be visible. The flat ray limits this area at the side where the rays
-    // enter the panel, and the steep ray at the other side.
-    const flatY = rayYAt(entersAtLeft ? 0 : panelWidth, start, end, minSlopeFactor)
-    const steepY = rayYAt(entersAtLeft ? panelWidth : 0, start, end, maxSlopeFactor)
-    return boundsBetween(Math.min(flatY, steepY) - fanMargin, Math.max(flatY, steepY) + fanMargin)
+    const entryX = entersAtLeft ? 0 : panelWidth
+    const exitX = entersAtLeft ? panelWidth : 0
+    // All rays lead away from the height of the first point. In the panel, they are nearest to this height where the
+    // flattest ray enters, and farthest from it where the steepest ray leaves.
+    const nearestY = rayYAt(entryX, start, end, minSlopeFactor)
+    const farthestY = rayYAt(exitX, start, end, maxSlopeFactor)
+    return boundsBetween(Math.min(nearestY, farthestY) - fanMargin, Math.max(nearestY, farthestY) + fanMargin)
   }
 
   // The fan begins at the first point, and is unlimited in the direction of the second point.
-
   return {
     left: runsRight ? start.x - fanMargin : Number.NEGATIVE_INFINITY,
     top: end.y > start.y ? start.y - fanMargin : Number.NEGATIVE_INFINITY,

@@ -24,7 +24,7 @@ export interface FanRay {
 function paintWedges(ctx: Context, drawing: Drawing, rays: readonly FanRay[], alpha: number, area: Area): void {
   const [start] = drawing.points
   for (const [previousRay, ray] of neighbours(rays)) {
-    // The rays continue beyond the area, so that the wedge also covers a corner of the area between them.
+    // Both sides of the triangle end outside the area, so that it also covers a corner of the area between the rays.
     const previousCorner = lastCrossingOfRay(start, previousRay.target, area)
     const corner = lastCrossingOfRay(start, ray.target, area)
     const wedge = [start, previousCorner, corner]
@@ -56,4 +56,4 @@ export function paintFan(
 }
 
 export const isInWedge = (x: number, y: number, { assistEraser }: Drawing): boolean =>
-  (assistEraser as Point[][]).some((wedge) => isPointInPolygon(x, y, wedge) === 1)
+  (assistEraser as Point[][]).some((wedge) => isPointInPolygon(x, y, wedge))
