@@ -26,7 +26,7 @@ import { webChart_LineType } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { anchorAt } from './shared/anchors'
 import { barRangeBetween, cacheByBarRange } from './shared/barRanges'
-import { boundsAround } from './shared/bounds'
+import { boundsAround, clamp } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
 import { calculateLots, type PlannedPrices, type RiskOptions, simulateTrade, type Trade } from './shared/positionPlan'
 import { percentText, translate } from './shared/statistics'
@@ -85,9 +85,8 @@ function addZonePoints({ points }: Position, panel: _PanelParam): void {
   for (const point of [rightEnd, upper, lower]) points.push({ ...point, ing: 1 })
 }
 
-/** Returns all fields that give the horizontal position of a point. */
-const timeOf = ({ x, t, xIdx }: DrawPoint) => ({ x, t, xIdx })
-const priceOf = ({ y, yPrice }: DrawPoint) => ({ y, yPrice })
+const xAndTimeOf = ({ x, t, xIdx }: DrawPoint) => ({ x, t, xIdx })
+const yAndPriceOf = ({ y, yPrice }: DrawPoint) => ({ y, yPrice })
 
 /**
  * Moves the right end to the price of the entry, and the points of the upper and the lower price to the time of the
@@ -95,12 +94,12 @@ const priceOf = ({ y, yPrice }: DrawPoint) => ({ y, yPrice })
  */
 function alignPoints(drawing: Position): void {
   const { entry, rightEnd, upper, lower } = pointsOf(drawing)
-  if (rightEnd.x < entry.x) Object.assign(rightEnd, timeOf(entry))
-  Object.assign(rightEnd, priceOf(entry))
-  Object.assign(upper, timeOf(entry))
-  Object.assign(lower, timeOf(entry))
-  if (upper.y > entry.y) Object.assign(upper, priceOf(entry))
-  if (lower.y < entry.y) Object.assign(lower, priceOf(entry))
+  if (rightEnd.x < entry.x) Object.assign(rightEnd, xAndTimeOf(entry))
+  Object.assign(rightEnd, yAndPriceOf(entry))
+  Object.assign(upper, xAndTimeOf(entry))
+  Object.assign(lower, xAndTimeOf(entry))
+  if (upper.y > entry.y) Object.assign(upper, yAndPriceOf(entry))
+  if (lower.y < entry.y) Object.assign(lower, yAndPriceOf(entry))
 }
 
 /** Updates the prices of the dragged points, and limits the drag. The times are updated when the drag ends. */
@@ -118,8 +117,8 @@ function separateEnds(drawing: Position, { wItem: slotWidth }: _PanelParam): voi
   if (rightEnd.x - entry.x >= slotWidth) return
   const isEntryDragged = drawing.edit_status === 0
   if (isEntryDragged) {
-    // An entry that is dragged past the right end takes it along.
-    if (entry.x > rightEnd.x) Object.assign(rightEnd, timeOf(entry))
+    // An entry that is dragged past the right end takes it along, and stays one slot to its left.
+    if (entry.x > rightEnd.x) Object.assign(rightEnd, xAndTimeOf(entry))
     entry.x = rightEnd.x - slotWidth
   } else {
     rightEnd.x = entry.x + slotWidth
@@ -211,7 +210,7 @@ interface Label {
   /** Whether the label is painted above its line. Otherwise, it is below. */
   readonly isAbove: boolean
   /** Whether the label is painted on its line if the line is long enough. */
-  readonly isOnLine?: boolean
+  readonly prefersLine?: boolean
 }
 
 function labelsOf(drawing: Position, prices: PlannedPrices, result: PlanResult, panel: _PanelParam): Label[] {
@@ -222,7 +221,8 @@ function labelsOf(drawing: Position, prices: PlannedPrices, result: PlanResult, 
   return [
     { text: texts.target, fill: opaque(drawing.targetColor), y: target.y, isAbove: target === upper },
     { text: texts.stop, fill: opaque(drawing.stopColor), y: stop.y, isAbove: stop === upper },
-    { text: texts.entry, fill: entryFill, y: entry.y, isAbove: isUpperZoneTaller, isOnLine: true },
+    // On the line of the entry if that is long enough, otherwise in the taller zone.
+    { text: texts.entry, fill: entryFill, y: entry.y, isAbove: isUpperZoneTaller, prefersLine: true },
   ]
 }
 
@@ -241,9 +241,10 @@ function paintLabel(ctx: Context, drawing: Position, panel: _PanelParam, label: 
 
   const { entry, rightEnd } = pointsOf(drawing)
   const zoneCentre = (entry.x + rightEnd.x) / 2
-  const lineLength = rightEnd.x - entry.x
   const x = labelCentreX(zoneCentre, width, plotArea(panel).right)
-  const y = labelCentreY(label, height, lineLength - width)
+  // How much longer the line is than the label. Negative if the label is longer.
+  const freeLength = rightEnd.x - entry.x - width
+  const y = labelCentreY(label, height, freeLength)
   const box = { x: x - width / 2, y: y - height / 2, w: width, h: height, r: 4 }
   _draw_round_rect(ctx, box, { fill: label.fill })
   setContext(ctx, { fillStyle: textColor || '#ffffff' })
@@ -255,18 +256,19 @@ function paintLabel(ctx: Context, drawing: Position, panel: _PanelParam, label: 
  * it leaves the centre of the zones.
  */
 function labelCentreX(zoneCentre: number, width: number, plotRight: number): number {
-  const xInPlot = Math.max(Math.min(zoneCentre, plotRight - width / 2), width / 2)
-  return Math.max(Math.min(xInPlot, zoneCentre + width / 2), zoneCentre - width / 2)
+  const xInPlot = clamp(zoneCentre, width / 2, plotRight - width / 2)
+  return clamp(xInPlot, zoneCentre - width / 2, zoneCentre + width / 2)
 }
 
 /**
  * Places a label on, above or below its line. `freeLength` is the length of the line minus the width of the label, and
  * negative if the label is wider.
  */
-function labelCentreY({ y, isAbove, isOnLine }: Label, height: number, freeLength: number): number {
-  if (isOnLine && freeLength >= 10) return y
+function labelCentreY({ y, isAbove, prefersLine }: Label, height: number, freeLength: number): number {
+  const fitsOnLine = freeLength >= 10
+  if (prefersLine && fitsOnLine) return y
   // Leaves a gap for the handles at the ends of the line if the label would cover them.
-  const coversHandles = isOnLine || freeLength < -10
+  const coversHandles = prefersLine || freeLength < -10
   const distance = coversHandles ? height / 2 + 10 : height / 2
   return isAbove ? y - distance : y + distance
 }
@@ -322,10 +324,12 @@ export class DrawTools_longPosition extends Chart_DrawTools_common_channel<Posit
     paintZone(ctx, drawing, stop, drawing.stopColor)
     strokeSegments(ctx, drawing, [horizontalLine(entry.y, entry.x, rightEnd.x)])
     paintTrade(ctx, drawing, panel, result)
-    if (drawing.alwaysShowInfo || entry.ing) {
+    // `ing` is 1 while the drawing is selected or being created.
+    const areHandlesVisible = Boolean(entry.ing)
+    if (drawing.alwaysShowInfo || areHandlesVisible) {
       for (const label of labelsOf(drawing, prices, result, panel)) paintLabel(ctx, drawing, panel, label)
     }
-    if (!entry.ing) return
+    if (!areHandlesVisible) return
     // The handle of the entry is round, the others are square.
     for (const point of drawing.points) _draw_single_inflection_point(ctx, drawing, point.x, point.y, point !== entry)
   }

@@ -110,9 +110,8 @@ function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: n
   const xLeftOfAnchor = anchor.x - padding - width
   const xRightOfAnchor = anchor.x + padding
   // If the box is wider than the plot, its left edge stays in the plot, so that the sign of the price change is visible.
-  const minX = clamp(plot.left, xLeftOfAnchor, xRightOfAnchor)
-  // As far to the right as the plot allows, but not farther than beside the anchor.
-  const x = clamp(plot.right - width, minX, xRightOfAnchor)
+  const xInPlot = clamp(xRightOfAnchor, plot.left, plot.right - width)
+  const x = clamp(xInPlot, xLeftOfAnchor, xRightOfAnchor)
 
   const yAboveAnchor = anchor.y - lineGap - height
   const yBelowAnchor = anchor.y + lineGap
@@ -120,8 +119,8 @@ function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: n
   const runsDown = p2.y > p1.y
   // To the right of the anchor, a rising line leaves the space below it free, and a falling line the space above it.
   const isLineRising = runsRight !== runsDown
-  // As far down (or up) as the plot allows, but not farther than directly below (or above) the anchor.
-  const y = clamp(isLineRising ? plot.bottom - height : plot.top, yAboveAnchor, yBelowAnchor)
+  const yInPlot = isLineRising ? Math.min(yBelowAnchor, plot.bottom - height) : Math.max(yAboveAnchor, plot.top)
+  const y = clamp(yInPlot, yAboveAnchor, yBelowAnchor)
   return { x, y }
 }
 
