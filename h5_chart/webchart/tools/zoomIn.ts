@@ -50,12 +50,12 @@ export const zoomIn: DrawTool<{ fillColor: string }> = {
     drawing.status = webChart_DrawObjStatus.normal
     const { name, _yMaxPrice: yMaxPrice = 0, _yMinPrice: yMinPrice = 0 } = panel
     const { rateLevel, xOffset } = mainPanel
-    // Stores the view before the zoom for `webChart_ZoomOutKLine`.
+    // Stores the current view for `webChart_ZoomOutKLine`, even if the chart then can't zoom to the box.
     mainPanel.zoomInList.push({ panelName: name, rateLevel, xOffset, yMaxPrice, yMinPrice, fixed: panel.y_axis.fixed })
     webChart_sendMsg(webChart_msgType.AREA_ZOOM, mainPanel)
 
-    // If the chart can't zoom to the box, the stored view stays in the list, although it is still the current one.
-    if (!zoomToBars(mainPanel, { newest, oldest })) return
+    const hasZoomed = zoomToBars(mainPanel, { newest, oldest })
+    if (!hasZoomed) return
     // `false` keeps the scale as it is when the visible bars change.
     fitPriceScale(panel, { max: Math.max(...prices), min: Math.min(...prices) }, false)
     engine.need_refresh = true

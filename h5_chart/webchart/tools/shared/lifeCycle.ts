@@ -87,12 +87,14 @@ function startDrawing(panel: _PanelParam, x: number, y: number): DrawObj | undef
 function pointAt(drawing: DrawObj, panel: _PanelParam, x: number, y: number): DrawPoint {
   const slot = getXaxisIdx(x - panel.x, panel)
   const snappedY = getActualYByMagnet(panel, x, y, drawing)
+  // `slot.x` is on the display canvas again.
   return { x: slot.x, y: snappedY, xIdx: slot.idx, yPrice: getValueByY(snappedY - panel.y, panel) }
 }
 
 /** Adds the point of a tap to the drawing in progress. Finishes the drawing with its last point. */
 export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelParam, x: number, y: number): void {
   const { points } = drawing
+  // `ing` is 1 for a point that the user has placed, and 0 for one that follows the touch.
   const newPoint = { ...pointAt(drawing, panel, x, y), ing: 1 }
   if (isBrushStroke(drawing)) {
     // The magnet doesn't snap a brush stroke to prices.
@@ -109,8 +111,8 @@ export function addNewPointAndJudgeIfDrawOver(drawing: DrawObj, panel: _PanelPar
 
   // The new point replaces the one that has followed the touch.
   points.pop()
+  tapOffsets.set(newPoint, { x: x - newPoint.x, y: y - newPoint.y })
   addPoint(points, newPoint, panel)
-  storeTapPosition(newPoint, { x, y })
   finishOrAddNextPoint(drawing, panel, newPoint)
 }
 
@@ -158,11 +160,6 @@ const areNear = (a: Point, b: Point): boolean =>
  */
 const tapOffsets = new WeakMap<DrawPoint, Point>()
 
-/** Stores where the user has tapped to place a point. The stored position moves with the point. */
-function storeTapPosition(point: DrawPoint, tapPosition: Point): void {
-  tapOffsets.set(point, { x: tapPosition.x - point.x, y: tapPosition.y - point.y })
-}
-
 /**
  * Whether the second tap for a drawing only repeats the first one, as in a double tap. True if the taps are close
  * together, even if they place points at neighbouring bars. Also true if the placed points are close together, because
@@ -200,10 +197,7 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   webChart_sendMsg(webChart_msgType.TOOL_DRAW_OVER, { drawObj: drawing, toolType, prevToolType })
   clearDisplayCanvas()
   if (drawing.type === T.ZOOMIN) {
-    // A zoom box isn't added to the chart. The previous pointer tool becomes active again, even if `continuousDraw` is
-    // on.
-    webChart_SetCurrentToolType()
-    drawToolModules.find(T.ZOOMIN)?.drawFinish?.(drawing, panel)
+    finishZoomBox(drawing, panel)
     return
   }
   const keepsTool = isBrushStroke({ type: toolType }) || webChart_GetMainPanelByPanel(panel)?.continuousDraw
@@ -219,6 +213,13 @@ export function finishDrawingObj(drawing: DrawObj, panel: _PanelParam, endKind?:
   } else {
     recordAndSelect(drawing, panel, endKind)
   }
+}
+
+/** Zooms to the box, which isn't added to the chart. The zoom tool never stays active for another box. */
+function finishZoomBox(drawing: DrawObj, panel: _PanelParam): void {
+  // Activates the previous pointer tool again.
+  webChart_SetCurrentToolType()
+  drawToolModules.find(T.ZOOMIN)?.drawFinish?.(drawing, panel)
 }
 
 /** Adds the undo step for a new drawing, and selects the drawing. */
@@ -241,8 +242,9 @@ export function finishCreateDrawObjExtraOperation(drawing: DrawObj, panel: _Pane
   if (isMultiPoint) {
     // The last point still follows the touch, or repeats the first point.
     drawing.points.pop()
-    // The second tap of a double tap has placed one more point.
-    if ((endKind ?? drawEndKind.DOUBLE_CLICK) === drawEndKind.DOUBLE_CLICK) drawing.points.pop()
+    // A double tap is the default. Its second tap has placed one more point.
+    const isDoubleTap = endKind !== drawEndKind.CLOSED && endKind !== drawEndKind.RIGHT_CLICK
+    if (isDoubleTap) drawing.points.pop()
   } else if (hasEditor) {
     convertPanelIdxPrice2PanelXy(drawing, panel)
     drawing.status = webChart_DrawObjStatus.edit_ing
