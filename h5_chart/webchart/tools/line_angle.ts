@@ -13,8 +13,6 @@ import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { hasLength, isInfoVisible, type LineOptions, paintLine, trendLineTool } from './line_oblique'
 import { angleBetween } from './shared/statistics'
 
-type Context = CanvasRenderingContext2D
-
 interface AngleOptions extends LineOptions {
   /** The angle in degrees. Undefined before the line is painted for the first time. */
   angle?: number
@@ -24,19 +22,19 @@ interface AngleOptions extends LineOptions {
 const arcRadius = 50
 const toRadians = (degrees: number): number => (degrees * Math.PI) / 180
 
-function draw(ctx: Context, drawing: Drawing<AngleOptions>, panel: _PanelParam): void {
-  const isAngleKept = keepsAngle(drawing)
-  if (isAngleKept) moveSecondPoint(drawing, panel)
+function draw(ctx: CanvasRenderingContext2D, drawing: Drawing<AngleOptions>, panel: _PanelParam): void {
+  if (keepsAngle(drawing)) moveSecondPoint(drawing, panel)
+  // A selected line shows its info. Before the user selects it, a line without a stored angle only follows its points.
+  else if (isInfoVisible(drawing) && hasLength(drawing)) storeAngle(drawing)
   paintLine(ctx, drawing, panel)
-  if (hasLength(drawing)) {
-    const [p1, p2] = drawing.points
-    const angle = angleBetween(p1, p2)
-    paintAngle(ctx, drawing, angle)
-    // From now on, `moveSecondPoint` keeps this angle and this distance.
-    const mustStoreAngle = !isAngleKept && isInfoVisible(drawing)
-    if (mustStoreAngle) Object.assign(drawing, { angle, distance: Math.hypot(p2.x - p1.x, p2.y - p1.y) })
-  }
+  if (hasLength(drawing)) paintAngle(ctx, drawing)
   _draw_all_inflextion_point(ctx, drawing)
+}
+
+/** Stores the current angle and length, which later paints restore. */
+function storeAngle(drawing: Drawing<AngleOptions>): void {
+  const [p1, p2] = drawing.points
+  Object.assign(drawing, { angle: angleBetween(p1, p2), distance: Math.hypot(p2.x - p1.x, p2.y - p1.y) })
 }
 
 /**
@@ -57,7 +55,9 @@ function moveSecondPoint({ points, angle = 0, distance = 0 }: Drawing<AngleOptio
   p2.yPrice = getValueByY(p2.y, panel)
 }
 
-function paintAngle(ctx: Context, { points: [{ x, y }], lineColor }: Drawing, angle: number): void {
+function paintAngle(ctx: CanvasRenderingContext2D, { points: [p1, p2], lineColor }: Drawing): void {
+  const { x, y } = p1
+  const angle = angleBetween(p1, p2)
   setContext(ctx, { strokeStyle: lineColor ?? '', lineWidth: 1 })
   setLineStyle(ctx, webChart_LineType.DOTTED, 1)
   ctx.beginPath()
