@@ -63,8 +63,9 @@ function updateLeg(storedLeg: ForecastLeg | undefined, legPoints: LegPoints, pan
   const shape = legShapeBetween(start, end, panel)
   if (storedLeg && hasShape(storedLeg, shape)) return storedLeg
 
-  const startIndex = getXaxisIdx(start.x, panel).idx
-  const position = { ...shape, start: { ...start, xIdx: startIndex }, end: { ...end }, endIndex }
+  // `xIdx` is the slot of the start, and `endIndex` the index of the end among the points of the drawing.
+  const { idx: xIdx } = getXaxisIdx(start.x, panel)
+  const position = { ...shape, start: { ...start, xIdx }, end: { ...end }, endIndex }
   return fitLeg(storedLeg ?? emptyLeg(shape, panel), position, Math.random)
 }
 
@@ -170,7 +171,7 @@ export class DrawTools_kLineForecast extends Chart_DrawTools_common_channel<Fore
     if (this.mouse_isIn_point(x, y, drawing)) return true
     const isOnLine = () => isNearPolyline(x, y, drawing.points, (drawing.lineWidth ?? 0) + 2)
     const isOnCandle = () => (drawing.assistSelect as HitRect[]).some((rect) => isOnShape(x, y, rect))
-    // The handles have been tested above.
+    // Without handles (`[]`), because they have been tested above. After a hit, a drag moves the whole drawing.
     return hitTestObject(x, y, drawing, [], () => isOnLine() || isOnCandle())
   }
 }

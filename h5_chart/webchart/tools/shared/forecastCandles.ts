@@ -90,26 +90,26 @@ type PreviousLeg = LegShape & Pick<ForecastLeg, 'kLineArr' | 'Bh'>
  */
 export function fitLeg(previousLeg: PreviousLeg, position: LegPosition, random: () => number): ForecastLeg {
   const { start, end, n: slotCount, startYprice } = position
-  const { Bh: candleSize } = previousLeg
+  const { Bh: candleSize, kLineArr: previousCandles } = previousLeg
+  // Price changes per slot.
   const slope = slopeOf(position)
-  const startShift = startYprice - previousLeg.startYprice
   const slopeChange = slope - slopeOf(previousLeg)
-  // The last slot of a leg has no candle.
-  const candleCount = slotCount - 1
-  // Negative if the leg runs to the left.
-  const slotDistance = (end.x - start.x) / Math.max(candleCount, 1)
-  const kLineArr = Array.from({ length: candleCount }, (_, i) => {
-    const previousCandle = previousLeg.kLineArr[i]
-    const linePrice = startYprice + slope * i
-    const priceShift = startShift + slopeChange * i
-    const prices = previousCandle
-      ? shiftPrices(previousCandle, priceShift)
-      : makeCandle(linePrice, slope, candleSize, random)
+  const startPriceChange = startYprice - previousLeg.startYprice
+  const pricesAt = (i: number): Prices =>
+    previousCandles[i]
+      ? shiftPrices(previousCandles[i], startPriceChange + slopeChange * i)
+      : makeCandle(startYprice + slope * i, slope, candleSize, random)
 
-    // Slot indices decrease to the right.
-    const slotIndex = Number(start.xIdx) - i * Math.sign(slotDistance)
-    return placeCandle(prices, start.x + i * slotDistance, slotIndex)
-  })
+  // The number of steps from the first slot to the last one, and also of candles, as the last slot has none.
+  const stepCount = slotCount - 1
+  // The width of a slot in px. Negative if the leg runs to the left.
+  const xStep = (end.x - start.x) / Math.max(stepCount, 1)
+  // Slot indices decrease to the right.
+  const indexStep = -Math.sign(xStep)
+  const kLineArr = Array.from({ length: stepCount }, (_, i) =>
+    placeCandle(pricesAt(i), start.x + i * xStep, Number(start.xIdx) + i * indexStep),
+  )
+  // Saved charts contain these names. `Bh` and `D` are always equal, and `a` and `b` describe the line of the leg.
   return { ...position, kLineArr, Bh: candleSize, D: candleSize, a: slope, b: startYprice }
 }
 
