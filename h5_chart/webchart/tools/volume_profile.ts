@@ -109,18 +109,14 @@ function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): v
   drawing.points.sort((a, b) => Number(a.t) - Number(b.t))
   const barRange = barRangeOf(drawing, panel)
   const { high, low } = findHighAndLow(barsOfPanel(panel), barRange.rightIdx, barRange.leftIdx)
+  // A fixed range has two anchors. An "anchored" profile has only one, and ends at the newest bar.
   const isAnchored = drawing.spaceBetween
   if (!isAnchored) moveAnchorsToPrices(drawing, panel, high, low)
   else if (!isUpdate) centreAnchor(drawing, panel)
 
   const range = { ...barRange, high, low, key: settingsKeyOf(drawing, panel), anchors: anchorKeyOf(drawing) }
-  const existingProfile = isUpdate && rangeProfileOf(drawing)
-  if (existingProfile) {
-    Object.assign(existingProfile, range)
-  } else {
-    deleteProfile(drawing)
-    volumnDistributionData[drawing.name] = range
-  }
+  if (!isUpdate) deleteProfile(drawing)
+  volumnDistributionData[drawing.name] = Object.assign(rangeProfileOf(drawing) ?? {}, range)
   // The user may have changed the size of the value area.
   calcPoc(drawing)
 }
@@ -187,6 +183,7 @@ function updateProfile(drawing: Profile, panel: _PanelParam): RangeProfile | und
   const profile = rangeProfileOf(drawing)
   const hasSameAnchors = profile?.anchors === anchorKeyOf(drawing)
   if (!hasSameAnchors || profile?.key !== settingsKeyOf(drawing, panel)) {
+    // With the same anchors, the profile keeps its rows until the response arrives.
     computeRange(drawing, panel, hasSameAnchors)
     postData(drawing, panel)
   }
@@ -215,10 +212,11 @@ function paintProfile(shapes: ProfileShapes, drawing: Profile, panel: _PanelPara
   if (!hasRows(profile)) return
 
   const { midSize, beforeSize = 0, afterSize = 0 } = profile
+  const isAnchored = drawing.spaceBetween
   // The rows of an anchored profile are painted across the whole panel, those of a fixed range over its bars.
-  const position = drawing.spaceBetween
+  const position = isAnchored
     ? { left: 0, right: plotArea(panel).right, baseWidth: panel.width, lineRange: { left: 0, right: panel.width } }
-    : { left, right, baseWidth: right - left }
+    : { left, right, baseWidth: right - left, lineRange: { left, right } }
   const histogram = {
     ...position,
     rows: profile,
@@ -250,6 +248,7 @@ const profileTool: DrawTool<ProfileOptions> = {
     if (profile) paintProfile(shapes, drawing, panel, profile)
     shapes.paint(ctx)
 
+    // A new profile has no rows until its anchors are placed, so lines show where these are.
     const showsAnchorLines = drawing.drawLine || (isMoving && !profile)
     const anchorLines = showsAnchorLines ? drawLineAndPoint(ctx, drawing, panel) : []
     setHitShapes(drawing, [...shapes.hits, ...anchorLines])
