@@ -102,10 +102,12 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const marks: CandlePatternMark[] = data.array
     // Bar indexes count back from the newest bar, so a new bar increases all of them.
     for (const mark of marks) mark.x += 1
-    data.end = (data.end ?? 0) + 1
+    const { begin = 0, end = 0 } = data
+    data.end = end + 1
     // `begin` is the index of the newest bar in the results. It isn't 0 while the user looks at older bars.
-    if (data.begin) {
-      data.begin += 1
+    const includesNewestBar = begin === 0
+    if (!includesNewestBar) {
+      data.begin = begin + 1
       return
     }
 
@@ -115,8 +117,9 @@ export const index_candle: IndexModule & { readonly radius: number; hideIntroduc
     const closedBar = bars[0]
     if (!closedBar || isAlreadyChecked(closedBar, data.lastChecked)) return
 
+    // Marks only of the closed bar. The older `bars` are needed to recognize its patterns.
     const addedMarks = marksOf(obj, bars, closedIndex)
-    // The bar may have marks that were computed while it was still open.
+    // Removes marks of the closed bar that were computed while it was still open.
     const otherMarks = marks.filter(({ x }) => x !== closedIndex)
     data.lastChecked = { ...closedBar }
     data.array = [...otherMarks, ...addedMarks]

@@ -4,7 +4,7 @@ import { getXValueByIdx } from '../axes/viewport'
 import { includeInRange } from '../bars/valueRange'
 import { indexModules } from '../objects/kinds'
 import { setContext } from '../paint/lineStyle'
-import type { _PanelParam, Point } from '../state/records'
+import type { _PanelParam, KLinePoint, Point } from '../state/records'
 import type { IndexStyleItem } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { previousValuesOf, recursiveSeries } from './shared/averages'
@@ -12,13 +12,9 @@ import { indicator, type Plot, type View } from './shared/indicator'
 import { paintIndicatorHandles, slotsBetweenHandles } from './shared/painters'
 import { barsInRange, legendValue, valueAtBar } from './shared/series'
 
-interface Candle {
+interface Candle extends Pick<KLinePoint, 'o' | 'h' | 'l' | 'c'> {
   /** Index of the candle's bar. */
   readonly x: number
-  readonly o: number
-  readonly h: number
-  readonly l: number
-  readonly c: number
 }
 
 function candlesInView(view: View): Candle[] {
@@ -96,16 +92,18 @@ const candles: Plot<'opens'> = {
 }
 
 export const index_extend_heiken_ashi = indicator({
-  compute(bars, _settings: object, previous) {
+  compute(bars, _settings: object, candleBeforeBars) {
+    // All lists are newest first. `candleBeforeBars` is only given for a live update, where `bars` is the newest bar.
     const closes = bars.map(({ o, h, l, c }, k) => {
       // The oldest candle has the open and the close of its bar.
-      const isOldestCandle = !previous && k === bars.length - 1
+      const isOldestCandle = !candleBeforeBars && k === bars.length - 1
       return isOldestCandle ? c : (o + h + l + c) / 4
     })
-    const previousCloses = previousValuesOf(closes, previous?.closes)
+    // For each candle, the close of the candle before it.
+    const previousCloses = previousValuesOf(closes, candleBeforeBars?.closes)
     const openAt = (k: number, previousOpen: number | undefined) =>
       previousOpen === undefined ? bars[k].o : (previousOpen + previousCloses[k]) / 2
-    const opens = recursiveSeries(bars.length, openAt, previous?.opens)
+    const opens = recursiveSeries(bars.length, openAt, candleBeforeBars?.opens)
     return {
       opens,
       highs: opens.map((open, k) => Math.max(bars[k].h, open, closes[k])),

@@ -98,7 +98,7 @@ function marksForNewBar(panel: _PanelParam): KLineEventMark[] {
   const [bar, previousBar] = newestBars
   const filter = { ...markFilterOf(panel), eventList: webChart_getKLineEventList(panel.name, newestBars) }
   if (engine.webChart_ReplayMode) return marksOfBar(0, bar, previousBar, filter)
-  // The bar index of a future slot is negative. Its index in `x_stand_array` is positive.
+  // The same slot by its bar index, which is negative in the future, and by its index in `x_stand_array`.
   return marksOfFutureSlot(-maxFutureSlots, maxFutureSlots, panel.x_stand_array, filter)
 }
 
@@ -205,9 +205,10 @@ export const k_line_event: IndexModule & Interaction = {
     data.newBarCount += 1
     data.end = (data.end ?? 0) + 1
     for (const mark of data.array ?? []) mark.idx += 1
-    // `begin` is 0 if the results include the newest bar. Only these get the markers of a new slot.
-    if (data.begin) data.begin += 1
-    else data.array?.push(...marksForNewBar(panel))
+    const { begin = 0 } = data
+    const includesNewestBar = begin === 0
+    if (includesNewestBar) data.array?.push(...marksForNewBar(panel))
+    else data.begin = begin + 1
   },
 
   draw(ctx, panel, obj, firstIndex, lastIndex) {
@@ -253,11 +254,12 @@ export const k_line_event: IndexModule & Interaction = {
     services.redrawPanel(panel)
   },
 
-  close(panel, obj, x = Number.NaN, y = Number.NaN) {
+  close(panel, obj, x, y) {
     const { selectObj } = k_line_event
     if (!selectObj) return
     webChart_sendMsg(webChart_msgType.HIDE_EVENT_DIALOG)
-    const hit = obj && markAt(obj, x, y)
+    const isTouch = obj && x !== undefined && y !== undefined
+    const hit = isTouch ? markAt(obj, x, y) : undefined
     // If the touch is on the marker of the open dialog, the tap must not open this dialog again.
     if (hit && isSameMark(selectObj, hit.data)) k_line_event.closeObj = hit.data
     k_line_event.selectObj = null

@@ -32,13 +32,14 @@ const minWaveCExtension = 0.236
 
 const waveLabels = ['1', '2', '3', '4', '5', 'a', 'b', 'c']
 
+const heightOf = (startPrice: number, endPrice: number): number => Math.abs(endPrice - startPrice)
+
 /** Whether the given swings are Elliott waves. Each wave has the price at its end. */
 function isElliottWave(swings: SwingRun, limits: Limits): boolean {
   const [start, wave1, wave2, wave3, wave4, wave5, waveA, waveB, waveC] = pricesOf(swings)
-  const wave1Height = wave1 - start
-  const wave3Height = Math.abs(wave3 - wave2)
-  const wave5Height = Math.abs(wave5 - wave4)
-  const waveAHeight = wave5 - waveA
+  const wave1Height = heightOf(start, wave1)
+  const wave3Height = heightOf(wave2, wave3)
+  const wave5Height = heightOf(wave4, wave5)
 
   const keepsPartOfWave1 = wave2 >= start + wave1Height * limits.minWave1Remainder
   const isWave3High = wave3 >= wave1 + wave1Height * limits.minWave3Extension
@@ -47,9 +48,10 @@ function isElliottWave(swings: SwingRun, limits: Limits): boolean {
   const risesInFiveWaves =
     start < wave1 && keepsPartOfWave1 && isWave3High && !isWave3Shortest && wave4 > wave1 && isWave5High
 
-  const keepsPartOfWaveA = waveB <= wave5 - waveAHeight * limits.minWaveARemainder
-  const isWaveCLow = waveC <= waveA - waveAHeight * minWaveCExtension
-  const isWaveCLong = Math.abs(waveB - waveC) >= Math.abs(waveAHeight)
+  const fallInWaveA = wave5 - waveA
+  const keepsPartOfWaveA = waveB <= wave5 - fallInWaveA * limits.minWaveARemainder
+  const isWaveCLow = waveC <= waveA - fallInWaveA * minWaveCExtension
+  const isWaveCLong = heightOf(waveB, waveC) >= heightOf(wave5, waveA)
   return risesInFiveWaves && keepsPartOfWaveA && isWaveCLow && isWaveCLong
 }
 

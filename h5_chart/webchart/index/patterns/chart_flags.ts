@@ -64,11 +64,11 @@ function isRetracementSmall(prices: readonly number[], poleHeight: number, maxRe
   const [poleEnd, firstLow, , secondLow] = prices
   const [previousPrice, lastPrice] = prices.slice(-2)
   const endsWithLow = previousPrice > lastPrice
+  if (!endsWithLow || poleEnd !== Math.max(...prices)) return false
 
   // Long pauses have further lows between the second and the last one. Those aren't checked.
   const checkedLows = [firstLow, secondLow, lastPrice]
-  const areLowsNear = checkedLows.every((low) => Math.abs((low - poleEnd) / poleHeight) <= maxRetracement)
-  return endsWithLow && poleEnd === Math.max(...prices) && areLowsNear
+  return checkedLows.every((low) => Math.abs((low - poleEnd) / poleHeight) <= maxRetracement)
 }
 
 /**
@@ -88,8 +88,8 @@ function createFigure(positions: readonly Point[]): PatternFigure {
   // the flag can't be painted.
   if (!firstStart || !firstEnd || !secondStart || !secondEnd) return { lines: [] }
 
-  // The first side begins near the end of the pole, and the second side farther down the pole, which is earlier. This
-  // also applies if the sides cross each other before they reach the pole.
+  // The first side always begins at the later one of the two points on the pole. This isn't always `firstStart`, because
+  // the sides may cross each other before they reach the pole.
   const earlierX = Math.min(firstStart.x, secondStart.x)
   const laterX = Math.max(firstStart.x, secondStart.x)
   // Both sides end where the later of them meets the breakout.
@@ -98,11 +98,8 @@ function createFigure(positions: readonly Point[]): PatternFigure {
   return { lines: [pole, ...sides], hitLines: [positions, ...sides], paintOnlyArea: areaBetween(sides) }
 }
 
-function createFlagPattern({
-  titles,
-  quality,
-  hasFlagShape,
-}: {
+interface FlagDefinition {
+  /** The titles by indicator type. */
   readonly titles: Readonly<Record<number, string>>
   readonly quality: readonly Limits[]
   /**
@@ -110,13 +107,16 @@ function createFlagPattern({
    * of the lines along their highs and lows, and `slopeRatioLimit` is the limit for the ratio of these slopes.
    */
   hasFlagShape(highSlope: number, lowSlope: number, slopeRatioLimit: number, swings: SwingRun): boolean
-}) {
-  const isFlag = (run: SwingRun, { k: ratioLimit, b: maxDistance, back: maxRetracement }: Limits, type: number) => {
-    if (!hasPole(run, type, maxRetracement) || !breaksOut(run)) return false
-    // From the end of the pole to the last swing before the breakout.
+}
+
+function createFlagPattern({ titles, quality, hasFlagShape }: FlagDefinition) {
+  const isFlag = (run: SwingRun, limits: Limits, indicatorType: number) => {
+    const { k: slopeRatioLimit, b: maxDistance, back: maxRetracement } = limits
+    if (!hasPole(run, indicatorType, maxRetracement) || !breaksOut(run)) return false
+    // The run consists of the swing before the pole, the start of the pole, the swings of the flag, and the breakout.
     const flagSwings = run.slice(2, -1)
     const { upArr: highs, downArr: lows } = getUpAndDown(flagSwings)
-    const hasShape = hasFlagShape(slopeOf(highs), slopeOf(lows), ratioLimit, flagSwings)
+    const hasShape = hasFlagShape(slopeOf(highs), slopeOf(lows), slopeRatioLimit, flagSwings)
     return hasShape && isStraight(highs, maxDistance) && isStraight(lows, maxDistance)
   }
 
@@ -126,10 +126,10 @@ function createFlagPattern({
     maxSwings: 13,
     quality,
     listRuns: runsOldestFirst,
-    matchRun(run, limits, type) {
-      if (!isFlag(run, limits, type)) return undefined
+    matchRun(run, limits, indicatorType) {
+      if (!isFlag(run, limits, indicatorType)) return undefined
       // Flags and triangle flags are stored with the same names.
-      return { points: run, type: isRisingFlag(type) ? 'triangle-flag-rising' : 'triangle-flag-falling' }
+      return { points: run, type: isRisingFlag(indicatorType) ? 'triangle-flag-rising' : 'triangle-flag-falling' }
     },
     merge: mergeByTime,
     createFigure,
@@ -158,10 +158,10 @@ export const index_chart_triangleFlag_riseFall = createFlagPattern({
   ],
   hasFlagShape(highSlope, lowSlope, maxSlopeRatio, flagSwings) {
     const haveSameDirection = highSlope * lowSlope > 0
-    // Two falling lines run apart if the lows are steeper. They count as a triangle, too.
+    // With steeper lows, two rising lines meet. Two falling ones run apart, but count as a triangle, too.
     const areLowsSteeper = Math.abs(lowSlope) > Math.abs(highSlope)
-    const runTowardsEachOther = highSlope < 0 && lowSlope > 0
-    const isTriangle = haveSameDirection ? areLowsSteeper : runTowardsEachOther
+    const fallsAndRises = highSlope < 0 && lowSlope > 0
+    const isTriangle = haveSameDirection ? areLowsSteeper : fallsAndRises
     return isTriangle && steepnessRatio(highSlope, lowSlope) <= maxSlopeRatio && endsBetweenTrendLines(flagSwings)
   },
 })

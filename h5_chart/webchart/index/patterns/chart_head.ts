@@ -25,7 +25,7 @@ const quality: readonly Limits[] = [
 
 /** Whether the prices form a head and shoulders top. `start` is the price before the fall to the first low. */
 const isHeadTop: PriceTest<Limits> = (prices, limits = {}) => {
-  // The quality levels set only the first two of these limits.
+  // The quality levels set only the first two of these limits. `breaksThrough` has a default for `breakthrough`.
   const { converge = 0.08, CEconverge = 0.03, breakthrough, standOut = 0.382 } = limits
   const [start, firstLow, shoulder1, neck1, head, neck2, shoulder2, end] = prices
   const headHeight = Math.abs(head - firstLow)
@@ -64,9 +64,9 @@ function createFigure(positions: readonly Point[], type: number): PatternFigure 
     const neckline = fitLine(neckPoints, first.x, last.x)
     return { lines: [path, neckline], hitLines: [path], area }
   }
-  // The neckline of a bottom can be hit. Without ends, only its part between the lows is painted.
-  const lines = hasEnds ? [path, [neckStart, neckEnd], neckPoints] : [path, neckPoints]
-  return { lines, area }
+  // Without `hitLines`, all lines can be hit. The part of the neckline between the lows is always one of them.
+  const wholeNeckline = hasEnds ? [[neckStart, neckEnd]] : []
+  return { lines: [path, ...wholeNeckline, neckPoints], area }
 }
 
 const headAndShoulders = createSwingPattern({
