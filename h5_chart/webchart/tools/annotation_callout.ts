@@ -26,9 +26,10 @@ const draw: DrawTool<TextOptions>['draw'] = (ctx, drawing, panel) => {
   const text = value || placeholderOf(drawing)
   const style = styleForPanel(panel, drawing)
   const { clientWidth, clientHeight } = getTextareaSize(text, style)
-  const box = rectAround(boxCentre.x, boxCentre.y, clientWidth, clientHeight)
+  const textBox = rectAround(boxCentre.x, boxCentre.y, clientWidth, clientHeight)
   // The text field stays in the plot, and the box follows it.
-  if (isEditing) Object.assign(box, placeFieldOver(drawing, panel, box, { isBoxPainted: true }))
+  const corner = isEditing ? placeFieldOver(drawing, panel, textBox, { isBoxPainted: true }) : textBox
+  const box = { ...textBox, x: corner.x, y: corner.y }
 
   // A box with square corners has no tail.
   const tail = radii?.length ? createTail(tailTip, box) : undefined

@@ -12,16 +12,15 @@ import { boundsOfText, paintBox, type TextBoxOptions } from './shared/textDrawin
 /** The top of the box is this distance in px, plus the font size, above the point. */
 const textDistance = 30
 
-/** Returns the tail: a thin triangle from the bottom edge of the box to the point. Undefined for square corners. */
-function tailOf({ x, y }: Point, box: HitRect, radii: readonly number[]) {
-  if (radii.length === 0) return undefined
-  const [, , , lowerLeftRadius = 0] = radii
+/** Returns the tail: a thin triangle from the bottom edge of the box down to the point (x, y). */
+function tailOf({ x, y }: Point, box: HitRect, [, , , lowerLeftRadius = 0]: readonly number[]) {
   const bottom = box.y + box.height
   // Where the bottom edge begins, to the right of the rounded corner.
   const edgeStart = box.x + lowerLeftRadius
+  // Clockwise. At the edge, the tail is 8 px wide.
   const path = [
     { x: edgeStart + 12, y: bottom },
-    // The blunt tip of the tail, just above the point.
+    // The tip is about 2 px wide, and ends just above the point.
     { x: x + 4, y: y - 4 },
     { x: x + 2.5, y: y - 2 },
     { x: x + 2, y: y - 4 },
@@ -38,9 +37,12 @@ const priceLabel: DrawTool<TextBoxOptions> = {
     const { fontSize = 12, borderRadiusList: radii = [] } = drawing
     const price = getValueByY(point.y, panel)
     const { clientWidth: width, clientHeight: height } = getTextareaSize(price, drawing)
-    const box = { x: point.x, y: point.y - textDistance - fontSize, width, height }
+    // The box begins straight above the point, and extends to the right.
+    const top = point.y - textDistance - fontSize
+    const box = { x: point.x, y: top, width, height }
 
-    traceBox(ctx, box, radii, tailOf(point, box, radii))
+    // A box with square corners has no tail.
+    traceBox(ctx, box, radii, radii.length > 0 ? tailOf(point, box, radii) : undefined)
     paintBox(ctx, drawing)
     _draw_all_inflextion_point(ctx, drawing)
     canvasFillText(ctx, box.x, box.y, price, drawing)

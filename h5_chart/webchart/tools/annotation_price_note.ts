@@ -87,6 +87,7 @@ function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceN
   const { clientWidth: width, clientHeight: height } = getTextareaSize(comment, style)
   // The names of the two options are swapped: `verticallyAligned` is the position along the line.
   const fraction = positionsAlongLine[verticallyAligned] ?? positionsAlongLine.center
+  // From the line down to the top of the comment, as a multiple of the comment's height.
   const offset = offsetsFromLine[horizontallyAligned] ?? offsetsFromLine.top
   const isInLine = offset === offsetsFromLine.center
   const segments: HitSegment[] = isInLine
@@ -96,6 +97,8 @@ function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceN
 
   ctx.save()
   moveOriginOntoLine(ctx, leftPoint, rightPoint, fraction)
+  // At the start of the line, the comment begins at the origin. In the middle, it is centred on the origin, and at the
+  // end of the line, it ends there.
   canvasFillText(ctx, -width * fraction, height * offset, comment, style, drawing.commentColor)
   ctx.restore()
 }
@@ -116,6 +119,7 @@ const draw: DrawTool<PriceNoteOptions>['draw'] = (ctx, drawing, panel) => {
 
   const text = getValueByY(pricePoint.y, panel)
   const { clientWidth: width, clientHeight: height } = getTextareaSize(text, drawing)
+  // Despite its name, `drawPriceNoteStartPoint` only computes the box.
   const box = drawPriceNoteStartPoint(pricePoint, boxPoint, width, height)
   traceBox(ctx, box, drawing.borderRadiusList)
   paintBox(ctx, drawing)

@@ -44,8 +44,8 @@ const minSpaceAbove = 50
  * created by an older release have no pin colour of their own.
  */
 function pinColour({ iconColor, lineColor }: Drawing<NoteOptions>): string {
-  const colour = iconColor === primaryColor ? lineColor : iconColor
-  return colour ?? lineColor ?? ''
+  const ownColour = iconColor === primaryColor ? undefined : iconColor
+  return ownColour ?? lineColor ?? ''
 }
 
 /**

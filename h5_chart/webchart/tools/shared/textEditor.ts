@@ -97,7 +97,8 @@ function moveDrawingToTextField(drawing: Drawing<TextOptions>, shift: Point): vo
   }
   // The last point carries the text, so it moves with the text field.
   const textPoint = drawing.points[drawing.points.length - 1]
-  // `anchorAt` rounds to the nearest slot. With half a slot more, it rounds away from the old position.
+  // `anchorAt` rounds to the nearest slot. With half a slot more, the text moves at least as far as its field did.
+  // Otherwise, its end could be outside the plot again.
   const halfSlot = (Math.sign(shift.x) * panel.wItem) / 2
   const newPosition = { x: textPoint.x + shift.x + halfSlot, y: textPoint.y + shift.y }
   Object.assign(textPoint, anchorAt(newPosition, panel))
@@ -156,21 +157,26 @@ export function placeFieldOver(
   if (editor?.drawing !== drawing) return corner
   const { frame, field } = editor
   const borderWidth = drawing.showBorder ? drawing.lineWidth || 1 : 0
-  // Either the field has the border, or the drawing paints it.
+  // The border belongs to the field, or the drawing paints it around the field.
   const fieldBorder = isBoxPainted ? 0 : borderWidth
   const paintedBorder = isBoxPainted ? borderWidth : 0
   const fieldBox = fieldBoxAt(corner, drawing, panel, fieldBorder)
+  // Moves the field into the plot, together with the painted border.
   const shift = isPositionFixed ? editor.shift : updateShift(editor, fieldBox, panel, paintedBorder)
 
-  // The frame covers the plot, and the field lies inside the frame.
-  const { right, bottom } = plotArea(panel)
-  Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
-  frame.style.setProperty('--width', px(right))
-  frame.style.setProperty('--height', px(bottom))
+  placeOverPlot(frame, panel)
   const { x, y, width, height } = fieldBox
   Object.assign(field.style, { left: px(x + shift.x), top: px(y + shift.y), width: px(width), height: px(height) })
   styleField(field, drawing, fieldBorder, isBoxPainted)
   return { x: corner.x + shift.x, y: corner.y + shift.y }
+}
+
+/** Places the frame of the field over the plot. */
+function placeOverPlot(frame: HTMLElement, panel: _PanelParam): void {
+  const { right, bottom } = plotArea(panel)
+  Object.assign(frame.style, { left: px(panel.x), top: px(panel.y) })
+  frame.style.setProperty('--width', px(right))
+  frame.style.setProperty('--height', px(bottom))
 }
 
 /** Returns the box of the field, including its padding and its border. The border lies around the drawing's box. */
