@@ -67,6 +67,7 @@ const computeClosedBarVwaps = cacheByBarRange((bars, { newest, oldest }, source:
 function computeVwaps(drawing: AnchoredVwap, panel: _PanelParam): readonly VwapStep[] {
   const bars = barsOfPanel(panel)
   const { t = Number.NaN } = drawing.points[0]
+  // With `true`, returns the index of the bar instead of its x position.
   const anchorIndex = Number(webChart_getXInPanelByTimeStamp(t, panel, true))
   const isAnchorLoaded = anchorIndex >= 0 && t >= bars[bars.length - 1]?.t
   if (!isAnchorLoaded) return []
@@ -165,6 +166,7 @@ const tool: DrawTool<VwapOptions> = {
       // The handle of the anchor is at the start of the line.
       const yPrice = vwaps[0].vwap
       Object.assign(drawing.points[0], { yPrice, y: getYaxisValue(yPrice, panel) })
+      // The price tag shows the newest average.
       drawing.dataRemember = { data: { res: [vwaps[vwaps.length - 1].vwap] } }
       paintLines(ctx, drawing, panel, vwaps)
     }
@@ -173,8 +175,8 @@ const tool: DrawTool<VwapOptions> = {
 
   /** Drags the anchor. During the drag, a vertical line marks the anchor's bar, and the average isn't painted. */
   drawInEditMode(ctx, drawing, panel, xOffset, yOffset) {
+    // Has no effect if the user drags the line, which can't be moved. `edit_status` is "move" then.
     dragAnchor(drawing, panel, xOffset, yOffset)
-    // `edit_status` is "move" if the user drags the line instead, which can't be moved.
     const isAnchorDragged = drawing._isDraging && drawing.edit_status !== 'move'
     if (isAnchorDragged) drawLineAndPoint(ctx, drawing, panel)
     else tool.draw(ctx, drawing, panel)

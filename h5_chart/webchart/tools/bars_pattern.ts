@@ -68,20 +68,19 @@ const copiedPricesByMode: Readonly<Record<number, (bar: Prices) => CopiedPrices>
 }
 
 /**
- * Returns the positions of the copied bars as fractions of the width and height between the two corners, and the
- * price change from the first corner to the second. `bars` begins with the newest bar. The distances between the
- * bars are equal, even if the market was closed in between. If there is no price change, or only one bar, the
- * fractions in that direction are 0.
+ * Returns the positions of the copied bars between two corners: one at the top of the oldest bar, and one at the bottom
+ * of the newest bar. Positions are fractions from 0 at the first corner to 1 at the second. `priceChange` is the
+ * difference between the corners. `bars` begins with the newest bar.
  */
 export function measureBars(bars: readonly Prices[], mode: number): { priceChange: number; copiedBars: CopiedBar[] } {
   const copiedPrices = bars.map(copiedPricesByMode[mode] ?? copiedPricesByMode[Mode.HIGH_LOW])
   const oldestIndex = bars.length - 1
-  // The first corner is at the top of the oldest bar, and the second one at the bottom of the newest bar.
   const startPrice = copiedPrices[oldestIndex].top
   const endPrice = copiedPrices[0].bottom
   const priceChange = endPrice - startPrice
   const yRatioOf = (price: number) => (priceChange === 0 ? 0 : (price - startPrice) / priceChange)
   const copiedBars = copiedPrices.map(({ top, bottom }, i) => ({
+    // The distances between the bars are equal, even if the market was closed in between.
     xRatio: oldestIndex === 0 ? 0 : 1 - i / oldestIndex,
     yTopR: yRatioOf(top),
     yBottomR: yRatioOf(bottom),
@@ -244,6 +243,7 @@ export const bars_pattern: DrawTool<PatternOptions> = {
     if (!isMainPanel(panel)) return
     const positions = drawing.points.map(({ x, y }) => ({ x: x - panel.x, y: y - panel.y }))
     const { startHigh, endLow } = newCopyPositions(positions, panel)
+    // `ing: 1` shows the handles.
     drawing.points = [startHigh, endLow].map(({ x, y }) => ({ x: x + panel.x, y: y + panel.y, ing: 1 }))
   },
 }

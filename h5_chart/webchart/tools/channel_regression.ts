@@ -67,12 +67,18 @@ export function fitLine(bars: readonly KLinePoint[], { newest, oldest }: BarRang
     const linePrice = startPrice + slope * x
     squares += (linePrice - Number(bars[oldest - x][field])) ** 2
   }
-  // Two things are intended, although they aren't usual: the divisor is n + 1 instead of n, and the deviation grows a
-  // little with the slope, which is converted from degrees to radians twice.
-  const radiansPerDegree = Math.PI / 180
-  const slopeAngle = Math.atan(slope * radiansPerDegree) * radiansPerDegree
-  const deviation = Math.sqrt(squares / (barCount + 1)) / Math.cos(slopeAngle)
+  // The usual divisor is `barCount`. A change would move the lines of saved channels.
+  const deviation = Math.sqrt(squares / (barCount + 1)) / slopeDivisor(slope)
   return { startPrice, slope, deviation }
+}
+
+/**
+ * Returns a number of almost 1, by which the deviation is divided. It makes channels with a steep slope a little wider.
+ * The formula treats the slope as degrees, although it is a price. A correction would move the lines of saved channels.
+ */
+function slopeDivisor(slope: number): number {
+  const radiansPerDegree = Math.PI / 180
+  return Math.cos(Math.atan(slope * radiansPerDegree) * radiansPerDegree)
 }
 
 const cachedFitLine = cacheByBarRange(fitLine)
@@ -154,8 +160,9 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     const lines = hitLinesOf(drawing)
     if (lines.length === 0) return false
     if (this.mouse_isIn_point(x, y, drawing)) return true
+    // Sets `edit_status` to "move" if a line is hit.
     const isHit = hitTestLines(x, y, drawing)
-    // Resets the "move" of `hitTestLines` for a channel within a single bar: it is only one line, and can't be moved.
+    // A channel within a single bar is only one line, and can't be moved.
     if (lines.length === 1) drawing.edit_status = ''
     return isHit
   }
@@ -168,7 +175,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     if (!drawing.showBg || lines.length < 3) return false
     const [upperLeft, upperRight] = lines[0]
     const [lowerLeft, lowerRight] = lines[2]
-    return isPointInPolygon(x, y, [upperLeft, upperRight, lowerRight, lowerLeft]) === 1
+    return Boolean(isPointInPolygon(x, y, [upperLeft, upperRight, lowerRight, lowerLeft]))
   }
 }
 

@@ -71,7 +71,10 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
 }
 
 export class DrawTools_draw_curve extends BentLine {
-  /** Returns the middle of an arc of 60 degrees, as if both ends were at the height of `start`. */
+  /**
+   * Returns the middle of an arc of 60 degrees, as if `end` were at the height of `start`. The arc bends down if it runs
+   * to the right, otherwise up.
+   */
   protected bendPointsOf(start: Point, end: Point): Point[] {
     const halfWidth = (end.x - start.x) / 2
     // The height of an arc of 60 degrees, divided by half its width: (1 - cos 30°) / sin 30°.

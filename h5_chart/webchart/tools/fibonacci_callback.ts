@@ -100,14 +100,12 @@ function paintExtendedLevel(ctx: Context, drawing: Drawing, level: LineLevel, is
   return label
 }
 
-/** How far the lines extend beyond the points. */
-const lineBounds = boundsOfLevels((maxLevel, _width, height, { extendLeft, extendRight }: RetracementOptions) => ({
-  x: extendLeft || extendRight ? Number.POSITIVE_INFINITY : 0,
-  y: maxLevel * height,
-}))
-
 const createRetracementTool = (pointCount: 2 | 3): DrawTool<RetracementOptions> => ({
-  bounds: lineBounds,
+  // How far the lines extend beyond the points.
+  bounds: boundsOfLevels((maxLevel, _width, height, { extendLeft, extendRight }: RetracementOptions) => ({
+    x: extendLeft || extendRight ? Number.POSITIVE_INFINITY : 0,
+    y: maxLevel * height,
+  })),
   draw(ctx, drawing, panel) {
     const { points } = drawing
     const plot = plotArea(panel)

@@ -23,8 +23,6 @@ import {
 import type { LineLevel } from './shared/levels'
 import { extendSegment, fillBand, neighbours, strokeSegments } from './shared/strokes'
 
-type Context = CanvasRenderingContext2D
-
 interface ExtensionOptions {
   /** Extends the lines beyond point 1. */
   extendLeft: boolean
@@ -75,7 +73,7 @@ function channelLevels(drawing: Drawing<ChannelOptions>, panel: _PanelParam): Ch
  * Paints the line through points 1 and 2 if the first level is switched on. With a third point, a first level of ratio
  * 0 is left out here: its line is the same, and is painted with the other levels.
  */
-function paintFirstLine(ctx: Context, { points, lineList }: Drawing<ChannelOptions>): void {
+function paintFirstLine(ctx: CanvasRenderingContext2D, { points, lineList }: Drawing<ChannelOptions>): void {
   const [p1, p2, p3] = points
   const [firstLevel] = lineList
   if (!p2 || !firstLevel?.selected) return
@@ -84,16 +82,17 @@ function paintFirstLine(ctx: Context, { points, lineList }: Drawing<ChannelOptio
 }
 
 /** Paints the line and the label of a level. Returns the box of the label, or an empty list if there is no label. */
-function paintLevel(ctx: Context, drawing: Drawing<ChannelOptions>, level: ChannelLevel): HitRect[] {
+function paintLevel(ctx: CanvasRenderingContext2D, drawing: Drawing<ChannelOptions>, level: ChannelLevel): HitRect[] {
   strokeSegments(ctx, level.style, [level.line])
   if (!level.text) return []
 
-  // The label lies beyond the start or the end of the segment, which may run from right to left.
+  // The label lies beyond the start or the end of the segment.
   const [start, end] = level.segment
   const runsRight = start.x <= end.x
   const isAtStart = drawing.textPosition === textPosition.LEFT
   const { x, y } = isAtStart ? start : end
-  const isLeftOfSegment = isAtStart ? runsRight : !runsRight
+  // The start is on the left if the segment runs to the right, and the end if it runs to the left.
+  const isLeftOfSegment = isAtStart === runsRight
   return isLeftOfSegment
     ? [writeLabel(ctx, drawing, level, { x: x - labelGap, y }, 'right')]
     : [writeLabel(ctx, drawing, level, { x: x + labelGap, y }, 'left')]

@@ -42,6 +42,8 @@ function rayPair(points: readonly Point[], ratio: number, plot: Area) {
 function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Drawing<FibonacciOptions>, plot: Area): void {
   const { points, tendency, showBg, fillAlpha } = drawing
   const [start, p2, p3] = points
+  // `rayPair` returns the visible parts of two `rays`, and the points where they leave the plot: `exit2` on the side of
+  // point 2, and `exit3` on the side of point 3.
   const median = rayPair(points, 0, plot)
   const levels = visibleLevelsOf(drawing).map((level) => ({ ...level, ...rayPair(points, level.ratio, plot) }))
 

@@ -44,7 +44,7 @@ function spiralRadii(firstRadius: number, maxSegments: number): number[] {
  * before it.
  */
 export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwise }: SpiralOptions): Arc[] {
-  // The option means the opposite of its name.
+  // The option `isClockwise` means the opposite of its name. It can't be renamed, because saved charts contain it.
   const isCounterclockwise = isClockwise
   const firstRadius = Math.hypot(p2.x - p1.x, p2.y - p1.y) / firstRadiusDivisor
   const quarterTurn = isCounterclockwise ? -Math.PI / 2 : Math.PI / 2
@@ -53,7 +53,8 @@ export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwis
   let startAngle = Math.atan2(p2.y - p1.y, p2.x - p1.x)
   for (const r of spiralRadii(firstRadius, maxSegments)) {
     const endAngle = startAngle + quarterTurn
-    // The centre of the arc: `start` lies at `startAngle` and at the distance `r` from it.
+    // The centre of the arc. From there, `start` is in the direction `startAngle`. The centre of the first arc is behind
+    // point 1, on the side away from point 2.
     const x = start.x - r * Math.cos(startAngle)
     const y = start.y - r * Math.sin(startAngle)
     // `angleState` is the direction in which the arc is painted.

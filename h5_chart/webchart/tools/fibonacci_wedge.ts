@@ -3,7 +3,7 @@
  * from point 1: if the user drags one of them, the other one follows.
  */
 import { type DrawTool, drawToolModules } from '../objects/kinds'
-import { type Arc, isMouseIn, isMouseInArc, lineTolerance, setHitShapes } from '../paint/hit'
+import { type Arc, type HitRect, isMouseIn, isMouseInArc, lineTolerance, setHitShapes } from '../paint/hit'
 import { _draw_all_inflextion_point } from '../paint/primitives'
 import type { _PanelParam, Drawing, DrawPoint, Point } from '../state/records'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
@@ -61,8 +61,8 @@ function equalizeDistances({ points, status, edit_status: draggedHandle }: Drawi
   const movedPoint = isPoint3Dragged ? p2 : p3
   const radius = distanceOf(centre, fixedPoint)
   // Each step of a drag rounds the point to a slot. If the next step started from there, the wedge would slowly turn.
-  const target = isDragged ? exactPosition(movedPoint) : movedPoint
-  Object.assign(movedPoint, circlePointAtSlot(centre, radius, target, wItem))
+  const directionPoint = isDragged ? exactPosition(movedPoint) : movedPoint
+  Object.assign(movedPoint, circlePointAtSlot(centre, radius, directionPoint, wItem))
 }
 
 /** Returns the position that a point had during a drag before it was rounded to a slot. */
@@ -135,11 +135,12 @@ export const fibonacci_wedge: DrawTool<WedgeOptions> = {
 
     const levels = wedgeLevels(drawing)
     if (drawing.showBg) fillBands(ctx, drawing, levels)
-    const labels = levels.flatMap((level) => {
+    const labels: HitRect[] = []
+    for (const level of levels) {
       const { x, y, r, startAngle, endAngle, angleState } = level.arc
       strokeCurve(ctx, level.style, () => ctx.arc(x, y, r, startAngle, endAngle, angleState))
-      return drawing.showHorizontalPosition ? [paintLabel(ctx, drawing, level)] : []
-    })
+      if (drawing.showHorizontalPosition) labels.push(paintLabel(ctx, drawing, level))
+    }
 
     setHitShapes(drawing, [...trendLines, ...labels])
     _draw_all_inflextion_point(ctx, drawing)

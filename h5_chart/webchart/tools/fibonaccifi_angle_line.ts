@@ -124,7 +124,7 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
   draw(ctx, drawing, panel) {
     const { timeLevels, priceLevels } = gridLevels(drawing, panel.wItem)
     const levels = [...timeLevels, ...priceLevels]
-    // The two calls below add the wedges that the eraser can hit.
+    // `drawBgLine` paints rays and the wedges between them. It returns the rays, and adds the wedges to `assistEraser`.
     drawing.assistEraser = []
     const timeRays = drawBgLine(ctx, drawing, timeLevels, plotArea(panel))
     const priceRays = drawBgLine(ctx, drawing, priceLevels, plotArea(panel))

@@ -20,10 +20,12 @@ export function patternShape(points: readonly Point[], plot: Area) {
   const [start, shoulder1, trough1, head, trough2, shoulder2, end] = points
   if (!trough2) return undefined
 
-  // The longest possible neckline, from border to border.
+  // The longest possible neckline. It ends at the borders of the plot, or beyond them if a part of the pattern is
+  // outside the plot, because the outer legs may cross the neckline there.
   const isInPlot = points.every((point) => isInArea(point, plot))
-  const leftBorder = borderPoint(trough2, trough1, plot, isInPlot)
-  const rightBorder = borderPoint(trough1, trough2, plot, isInPlot)
+  const extendRay = isInPlot ? endOfRay : lastCrossingOfRay
+  const leftBorder = extendRay(trough2, trough1, plot)
+  const rightBorder = extendRay(trough1, trough2, plot)
   const firstLegCrossing = getLineSegIntersection(trough1, leftBorder, start, shoulder1)
   const lastLegCrossing = end && getLineSegIntersection(trough2, rightBorder, shoulder2, end)
 
@@ -33,13 +35,6 @@ export function patternShape(points: readonly Point[], plot: Area) {
   const neckline: HitSegment = [firstLegCrossing ?? leftBorder, lastLegCrossing ?? rightBorder]
   return { neckline, areas }
 }
-
-/**
- * Extends the neckline from one trough through the other one to the border of the plot. If a part of the pattern is
- * outside the plot, the neckline is longer, because its legs may cross it there.
- */
-const borderPoint = (from: Point, through: Point, plot: Area, isInPlot: boolean): Point =>
-  isInPlot ? endOfRay(from, through, plot) : lastCrossingOfRay(from, through, plot)
 
 export const form_head_shoulder: DrawTool<AreaOptions> = {
   bounds(drawing, positions, panelWidth) {

@@ -71,7 +71,7 @@ export const arcRadiusInCells = ({ val1: column, val2: row }: ArcLevel): number 
 
 /** Returns the visible arcs from the inside to the outside, with their radii in cells. */
 function visibleArcsOf({ circles }: SquareOptions) {
-  // Sorted by column, then by row. The radii grow in this order: 2 for (2, 0), 2.2 for (2, 1), 3 for (3, 0).
+  // By column, then by row. The radii grow in this order, because that of an arc in row 1 is less than its column plus 1.
   return circles
     .filter(({ select }) => select)
     .sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
@@ -82,7 +82,8 @@ function visibleArcsOf({ circles }: SquareOptions) {
 function traceArc(ctx: Context, centre: Point, grid: Grid, radius: number, direction: 'forwards' | 'backwards'): void {
   const xRadius = radius * Math.abs(grid.xStep)
   const yRadius = radius * Math.abs(grid.yStep)
-  // A larger arc than the grid begins and ends at the sides of the grid, where cos(angle) * radius = gridSize.
+  // The grid covers a quarter of the circle. An arc that is larger than the grid begins and ends at its sides. The hidden
+  // parts at both ends are equal, with cos(hiddenAngle) * radius = gridSize.
   const hiddenAngle = radius > gridSize ? Math.acos(gridSize / radius) : 0
   const startAngle = grid.startAngle + hiddenAngle
   const endAngle = grid.endAngle - hiddenAngle
@@ -98,7 +99,7 @@ export const angleLineEnd = (xPerY: number): Point =>
 function maxExtentRatio({ lines, circles }: SquareOptions): number {
   // The levels of lines are multiples of a side, and the radii of arcs are in cells.
   const maxLineLevel = maxVisibleLevel(lines, 'select', 'val')
-  // The radius of an arc is at most its column plus 1.
+  // An arc runs through a grid point in the column `val1` and in the first two rows, so its radius is at most `val1` + 1.
   const maxArcRadius = maxVisibleLevel(circles, 'select', 'val1') + 1
   return Math.max(maxLineLevel, maxArcRadius / gridSize)
 }
@@ -106,6 +107,7 @@ function maxExtentRatio({ lines, circles }: SquareOptions): number {
 export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
   bounds(square: Square, positions: readonly Point[]): Bounds {
     const [p1, p2 = p1] = positions
+    // Each cell is as wide as the distance between the points.
     const cellWidth = Math.hypot(p2.x - p1.x, p2.y - p1.y)
     const margin = gridSize * maxExtentRatio(square) * cellWidth + gridMargin
     return boundsAround(positions, margin, margin)

@@ -17,13 +17,11 @@ import {
 import { statisticsOf } from './shared/statistics'
 import { fillBetween, horizontalLine } from './shared/strokes'
 
-type Context = CanvasRenderingContext2D
-
 /** Space in px between the label and point 2. */
 const labelGap = 6
 
 export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOptions> {
-  protected render(ctx: Context, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
+  protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
     const [p1, p2] = drawing.points
     const startPriceLine = horizontalLine(p1.y, p1.x, p2.x)
     const endPriceLine = horizontalLine(p2.y, p1.x, p2.x)
@@ -32,7 +30,7 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
     this.paintLabel(ctx, drawing, panel)
   }
 
-  private paintLabel(ctx: Context, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
+  private paintLabel(ctx: CanvasRenderingContext2D, drawing: Drawing<MeasureOptions>, panel: _PanelParam): void {
     const { labelFontSize } = drawing
     const { fontFamily, font_x_offset: padding } = panel.y_axis
     const statistics = statisticsOf(drawing, panel, { needVol: true })
@@ -45,7 +43,7 @@ export class DrawTools_measure extends Chart_DrawTools_common_channel<MeasureOpt
 
     const [p1, p2] = drawing.points
     const centreX = (p1.x + p2.x) / 2
-    // Above point 2, the label always has space for three lines.
+    // Above point 2, the label begins at the same height with two lines (without a volume) as with three.
     const topAbove = p2.y - labelGap - 3 * lineHeight - padding
     const top = Math.round(p2.y > p1.y ? p2.y + labelGap : topAbove)
     const left = centreX - width / 2

@@ -91,6 +91,7 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
 
     // The part of the median that begins between points 2 and 3, like the lines of the levels.
     const shortMedian = this.parallelFrom(middleOf(p2, p3), drawing, area)
+    // On both sides, the first level is filled up to the median, and each other one up to the level before it.
     let innerLines: LinePair = [shortMedian, shortMedian]
     for (const level of levels) {
       paintLevel(ctx, drawing, level, innerLines)
@@ -140,6 +141,7 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     const dx = middle.x - medianStart.x
     const dy = middle.y - medianStart.y
 
+    // The line of a level begins between `middle` (level 0) and point 2 or 3 (level 1), or farther out.
     const maxLevel = maxVisibleLevel(steps, 'select', 'val')
     // A negative position is on the side of point 3.
     const outerStarts = [pointOnLine(middle, p2, -maxLevel), pointOnLine(middle, p2, maxLevel)]
@@ -158,7 +160,7 @@ export abstract class AndrewsPitchforkTools extends LineTool<PitchforkOptions> {
     if (!drawing.showBg) return false
     return this.visibleLevelsOf(drawing, panelArea(panel)).some(({ lines }) => {
       const [[start, end], [otherStart, otherEnd]] = lines
-      return isPointInPolygon(x, y, [start, end, otherEnd, otherStart]) === 1
+      return isPointInPolygon(x, y, [start, end, otherEnd, otherStart])
     })
   }
 }

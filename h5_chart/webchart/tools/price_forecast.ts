@@ -105,7 +105,7 @@ export function targetBoxOf(source: Point, target: Point, width: number, { right
   const box = boxBeside(target, width, isRising(source, target))
   const fitsIntoPlot = box.x + width <= right
   if (fitsIntoPlot) return box
-  // The target always stays above or below its box.
+  // Moves to the left until the box fits, but at most so far that the target is still above or below the box.
   const rightEdge = Math.max(right, target.x + edgeDistance)
   return { ...box, x: rightEdge - width }
 }

@@ -39,7 +39,8 @@ interface CachedResult<Args, Result> {
 
 /**
  * Returns a function that calls `compute` for a range of bars, and caches the last result of each drawing. The result is
- * computed again when the range contains other bars, or when one of the `args` has changed.
+ * computed again when the range contains other bars, or when one of the `args` has changed. A new bar changes the
+ * indices of all bars, but not the range, so a result that contains indices needs `range.newest` among the `args`.
  *
  * `compute` gets the whole series and should read it by index: copying a long series takes
  * longer than most computations.
@@ -55,8 +56,7 @@ export function cacheByBarRange<Args extends readonly unknown[], Result>(
     const version = seriesVersion(bars)
     const cached = cachedResults.get(drawing)
     if (cached) {
-      // Compares the bars themselves, as each new bar changes their indices. A result that contains indices needs
-      // `range.newest` among its `args`.
+      // Compares the bars themselves, because each new bar changes their indices.
       const hasSameBars = cached.oldestBar === oldestBar && cached.newestBar === newestBar && cached.version === version
       if (hasSameBars && args.every((value, i) => value === cached.args[i])) return cached.result
     }

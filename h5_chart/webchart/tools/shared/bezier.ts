@@ -38,13 +38,10 @@ export function pointOnCurve(curve: readonly Point[], t: number): Point {
   return weightedSum(curve, [u * u * u, 3 * u * u * t, 3 * u * t * t, t * t * t])
 }
 
-/**
- * Returns points along a curve, with steps of `step` in the parameter `t`. The end of the curve is missing: rounding
- * errors add up, so that the last `t` is slightly more than 1.
- */
+/** Returns points along a curve, in steps of `step` in the parameter `t`. Omits the end, where `t` is 1. */
 export function pointsAlongCurve(curve: readonly Point[], step = 0.01): Point[] {
   const points: Point[] = []
-  for (let t = 0; t <= 1; t += step) points.push(pointOnCurve(curve, t))
+  for (let t = 0; t < 1; t += step) points.push(pointOnCurve(curve, t))
   return points
 }
 
@@ -60,10 +57,8 @@ const gradientDescentFactor = (slope: number): number => (1 - (1 - 0.02 * slope 
 // At `t` = 0.25, the weight of the first control point is 27/64, and that of the second one is 9/64.
 const sumFactor = gradientDescentFactor(27 / 64 + 9 / 64)
 const differenceFactor = gradientDescentFactor(27 / 64 - 9 / 64)
-// `fitControlPoints` solves these equations for the two control points:
-//   27/64 * control1 +  9/64 * control2 = quarterRest
-//    9/64 * control1 + 27/64 * control2 = threeQuartersRest
-// Each control point is a weighted sum of both right sides: the one of its own equation (near), and the other one (far).
+// The weights with which `fitControlPoints` solves its two equations. They are slightly inexact, because the gradient
+// descent ends early.
 const nearWeight = (sumFactor + differenceFactor) / 2
 const farWeight = (sumFactor - differenceFactor) / 2
 
@@ -76,6 +71,10 @@ export function fitControlPoints(start: Point, quarter: Point, threeQuarters: Po
   // contribute the rest.
   const quarterRest = weightedSum([quarter, start, end], [1, -27 / 64, -1 / 64])
   const threeQuartersRest = weightedSum([threeQuarters, start, end], [1, -1 / 64, -27 / 64])
+  // Solves two equations for the control points:
+  //   27/64 * control1 +  9/64 * control2 = quarterRest
+  //    9/64 * control1 + 27/64 * control2 = threeQuartersRest
+  // Each is a weighted sum of both right sides: that of its own equation (near), and the other one (far).
   const control1 = weightedSum([quarterRest, threeQuartersRest], [nearWeight, farWeight])
   const control2 = weightedSum([quarterRest, threeQuartersRest], [farWeight, nearWeight])
   return [control1, control2]

@@ -130,4 +130,4 @@ export function recordLevels(drawing: Drawing, levels: readonly LineLevel[], oth
 
 /** Hit test of the eraser, which also hits the area between the levels if bands are switched on. */
 export const isEraserOnLevels = (x: number, y: number, drawing: Drawing<LevelOptions>): boolean =>
-  isMouseIn(x, y, drawing) || (drawing.showBg && isPointInPolygon(x, y, drawing.assistEraser as Point[]) === 1)
+  isMouseIn(x, y, drawing) || (drawing.showBg && Boolean(isPointInPolygon(x, y, drawing.assistEraser as Point[])))

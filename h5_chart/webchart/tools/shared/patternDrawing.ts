@@ -21,6 +21,6 @@ export function createEraserHitTest(areasOf: AreasFunction): DrawTool<AreaOption
   return (x, y, drawing, panel) => {
     if (isMouseIn(x, y, drawing)) return true
     if (!drawing.showBg) return false
-    return areasOf(drawing.points, panel).some((area) => isPointInPolygon(x, y, area) === 1)
+    return areasOf(drawing.points, panel).some((area) => isPointInPolygon(x, y, area))
   }
 }

@@ -3,7 +3,7 @@
  * second line ends above or below point 2, at the height of point 3.
  */
 import type { Bounds } from '../../objects/kinds'
-import { changeOnePoint, editGraph } from '../../paint/dragStep'
+import { changeOnePoint } from '../../paint/dragStep'
 import { endOfRay, isPointInPolygon, plotArea, sideEndOfRay } from '../../paint/geometry'
 import { type HitSegment, hitTestObject, isMouseIn, setHitShapes } from '../../paint/hit'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
@@ -12,8 +12,6 @@ import { Chart_DrawTools_common_channel } from './classTool'
 import { type Handle, paintHandles } from './handles'
 import type { StyledLine } from './levels'
 import { extendSegment, fillBetween, strokeSegments } from './strokes'
-
-type Context = CanvasRenderingContext2D
 
 export interface ChannelOptions {
   fillColor: string
@@ -58,9 +56,9 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
   protected abstract movesByHandle(drawing: Drawing<Options>): readonly HandleMoves[]
   protected abstract isFilled(drawing: Drawing<Options>): boolean
   /** Paints the parts between the channel and its handles, such as labels. */
-  protected paintDetails?(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam): void
+  protected paintDetails?(ctx: CanvasRenderingContext2D, drawing: Drawing<Options>, panel: _PanelParam): void
 
-  protected render(ctx: Context, drawing: Drawing<Options>, panel: _PanelParam): void {
+  protected render(ctx: CanvasRenderingContext2D, drawing: Drawing<Options>, panel: _PanelParam): void {
     const [, p2, p3] = drawing.points
     // Point 3 only sets a height. Its handle is always above or below point 2.
     if (p3) p3.x = p2.x
@@ -85,7 +83,9 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     const [p1, p2, p3] = positions
     if (!p3) return undefined
     const firstLine: HitSegment = [p1, p2]
-    const secondLine: HitSegment = [this.secondLineStart(positions, drawing), { x: p2.x, y: p3.y }]
+    // Point 3 only sets a height, above or below point 2.
+    const secondLineEnd = { x: p2.x, y: p3.y }
+    const secondLine: HitSegment = [this.secondLineStart(positions, drawing), secondLineEnd]
     const channelBounds = boundsAround([...firstLine, ...secondLine], margin, margin)
     if (!drawing.extendLeft && !drawing.extendRight) return channelBounds
 
@@ -104,7 +104,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
   }
 
   override drawInEditMode(
-    ctx: Context,
+    ctx: CanvasRenderingContext2D,
     drawing: Drawing<Options>,
     panel: _PanelParam,
     xOffset: number,
@@ -113,18 +113,19 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
     const { edit_status: draggedHandle, points } = drawing
     // "move": the user drags the whole channel.
     if (typeof draggedHandle !== 'number') {
-      editGraph(ctx, drawing, panel, xOffset, yOffset, () => this.draw(ctx, drawing, panel))
+      super.drawInEditMode(ctx, drawing, panel, xOffset, yOffset)
       return
     }
+    // Which points the handle moves. The factor 0 means no move in that direction, and -1 a move in the opposite one.
     const { first, second } = this.movesByHandle(drawing)[draggedHandle]
     const firstPoint = points[first.pointIndex]
     const previousY = firstPoint.y
-    // With "change", the magnet can snap the point to a price. The point then moves farther than the finger, or less far.
+    // With "change", the magnet can snap the point to a price, so that it moves farther than the finger, or less far.
     changeOnePoint(firstPoint, panel, xOffset * first.xFactor, yOffset * first.yFactor, 'change')
     if (second) {
-      // Vertically, the second point moves as far as the first one has moved, so that the channel keeps its shape.
-      const firstPointOffset = firstPoint.y - previousY
-      changeOnePoint(points[second.pointIndex], panel, xOffset * second.xFactor, firstPointOffset * second.yFactor)
+      // Vertically, the second point follows the first one instead of the finger, so that the channel keeps its shape.
+      const yMoved = firstPoint.y - previousY
+      changeOnePoint(points[second.pointIndex], panel, xOffset * second.xFactor, yMoved * second.yFactor)
     }
     this.draw(ctx, drawing, panel)
   }
@@ -138,7 +139,7 @@ export abstract class TwoLineChannel<Options extends ChannelOptions> extends Cha
   /** Hit test of the eraser, which also hits the filled area between the lines. */
   isEraserIn(x: number, y: number, drawing: Drawing<Options>, panel: _PanelParam): boolean {
     if (this.isMouseIn(x, y, drawing)) return true
-    return this.isFilled(drawing) && isPointInPolygon(x, y, this.filledAreaOf(drawing, panel)) === 1
+    return this.isFilled(drawing) && Boolean(isPointInPolygon(x, y, this.filledAreaOf(drawing, panel)))
   }
 }
 
