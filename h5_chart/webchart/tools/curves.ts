@@ -72,8 +72,8 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
 
 export class DrawTools_draw_curve extends BentLine {
   /**
-   * Returns the middle of an arc of 60 degrees, as if `end` were at the height of `start`. The arc bends down if it runs
-   * to the right, otherwise up.
+   * Returns the middle of an arc of 60 degrees, as if `end` were at the height of `start`. The arc bends down if it
+   * runs to the right, otherwise up.
    */
   protected bendPointsOf(start: Point, end: Point): Point[] {
     const halfWidth = (end.x - start.x) / 2

@@ -26,46 +26,40 @@ export function pitchfanPair([, p2, p3]: readonly Point[], ratio: number): [Poin
   ]
 }
 
-/**
- * Returns the visible parts of the two rays of a level, and the points where the rays leave the plot (`exit2` on the
- * side of point 2, `exit3` on the side of point 3). For the median, both rays are the same.
- */
-function rayPair(points: readonly Point[], ratio: number, plot: Area) {
-  const [start] = points
-  const targets = pitchfanPair(points, ratio)
-  const rays = targets.map((target): HitSegment => [start, endOfRay(start, target, plot)])
-  const [exit2, exit3] = targets.map((target) => lastCrossingOfRay(start, target, plot))
-  return { rays, exit2, exit3 }
+/** Returns the visible part of the ray from `start` through `target`, and the point where the ray leaves the plot. */
+function rayThrough(start: Point, target: Point, plot: Area) {
+  const line: HitSegment = [start, endOfRay(start, target, plot)]
+  return { line, exit: lastCrossingOfRay(start, target, plot) }
 }
 
 /** Paints the complete fan, and records its shapes for the hit tests. */
 function paintPitchfan(ctx: CanvasRenderingContext2D, drawing: Drawing<FibonacciOptions>, plot: Area): void {
   const { points, tendency, showBg, fillAlpha } = drawing
   const [start, p2, p3] = points
-  // `rayPair` returns the visible parts of two `rays`, and the points where they leave the plot: `exit2` on the side of
-  // point 2, and `exit3` on the side of point 3.
-  const median = rayPair(points, 0, plot)
-  const levels = visibleLevelsOf(drawing).map((level) => ({ ...level, ...rayPair(points, level.ratio, plot) }))
+  const median = rayThrough(start, middleOf(p2, p3), plot)
+  const levels = visibleLevelsOf(drawing).map((level) => {
+    const [target2, target3] = pitchfanPair(points, level.ratio)
+    return { ...level, ray2: rayThrough(start, target2, plot), ray3: rayThrough(start, target3, plot) }
+  })
 
   if (showBg) {
     // On each side of the median, fills the triangle between the ray of a level and that of the level before it.
-    let previous = median
+    let previous = { ray2: median, ray3: median }
     for (const level of levels) {
-      fillBand(ctx, level.style, fillAlpha / 100, [start, previous.exit2, level.exit2])
-      fillBand(ctx, level.style, fillAlpha / 100, [start, previous.exit3, level.exit3])
+      fillBand(ctx, level.style, fillAlpha / 100, [start, previous.ray2.exit, level.ray2.exit])
+      fillBand(ctx, level.style, fillAlpha / 100, [start, previous.ray3.exit, level.ray3.exit])
       previous = level
     }
   }
-  // Both rays of the median are the same, so only one is painted.
-  const baseLines: HitSegment[] = [median.rays[0], [p2, p3]]
+  const baseLines: HitSegment[] = [median.line, [p2, p3]]
   strokeSegments(ctx, tendency, baseLines)
   ctx.setLineDash([])
-  for (const { style, rays } of levels) strokeSegments(ctx, style, rays)
+  for (const { style, ray2, ray3 } of levels) strokeSegments(ctx, style, [ray2.line, ray3.line])
 
-  setHitShapes(drawing, [...baseLines, ...levels.flatMap(({ rays }) => rays)])
+  setHitShapes(drawing, [...baseLines, ...levels.flatMap(({ ray2, ray3 }) => [ray2.line, ray3.line])])
   // The eraser also hits the triangle between the two outermost rays.
   const [widestLevel] = [...levels].sort((a, b) => b.ratio - a.ratio)
-  drawing.assistEraser = widestLevel ? [start, widestLevel.exit2, widestLevel.exit3] : []
+  drawing.assistEraser = widestLevel ? [start, widestLevel.ray2.exit, widestLevel.ray3.exit] : []
 }
 
 export const fibonacci_fanshaped: DrawTool<FibonacciOptions> = {

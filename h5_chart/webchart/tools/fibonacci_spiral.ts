@@ -53,8 +53,8 @@ export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwis
   let startAngle = Math.atan2(p2.y - p1.y, p2.x - p1.x)
   for (const r of spiralRadii(firstRadius, maxSegments)) {
     const endAngle = startAngle + quarterTurn
-    // The centre of the arc. From there, `start` is in the direction `startAngle`. The centre of the first arc is behind
-    // point 1, on the side away from point 2.
+    // The centre of the arc. From there, `start` is in the direction `startAngle`. The centre of the first arc is
+    // behind point 1, on the side away from point 2.
     const x = start.x - r * Math.cos(startAngle)
     const y = start.y - r * Math.sin(startAngle)
     // `angleState` is the direction in which the arc is painted.

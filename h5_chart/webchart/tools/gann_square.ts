@@ -71,7 +71,8 @@ export const arcRadiusInCells = ({ val1: column, val2: row }: ArcLevel): number 
 
 /** Returns the visible arcs from the inside to the outside, with their radii in cells. */
 function visibleArcsOf({ circles }: SquareOptions) {
-  // By column, then by row. The radii grow in this order, because that of an arc in row 1 is less than its column plus 1.
+  // By column, then by row. The radii grow in this order: 2 for (2, 0), 2.2 for (2, 1), 3 for (3, 0), 3.2 for (3, 1).
+  // Rows above 1 count as row 1.
   return circles
     .filter(({ select }) => select)
     .sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
@@ -82,8 +83,8 @@ function visibleArcsOf({ circles }: SquareOptions) {
 function traceArc(ctx: Context, centre: Point, grid: Grid, radius: number, direction: 'forwards' | 'backwards'): void {
   const xRadius = radius * Math.abs(grid.xStep)
   const yRadius = radius * Math.abs(grid.yStep)
-  // The grid covers a quarter of the circle. An arc that is larger than the grid begins and ends at its sides. The hidden
-  // parts at both ends are equal, with cos(hiddenAngle) * radius = gridSize.
+  // The grid covers a quarter of the circle. An arc that is larger than the grid begins and ends at its sides. The
+  // hidden parts at both ends are equal, with cos(hiddenAngle) * radius = gridSize.
   const hiddenAngle = radius > gridSize ? Math.acos(gridSize / radius) : 0
   const startAngle = grid.startAngle + hiddenAngle
   const endAngle = grid.endAngle - hiddenAngle
@@ -99,7 +100,7 @@ export const angleLineEnd = (xPerY: number): Point =>
 function maxExtentRatio({ lines, circles }: SquareOptions): number {
   // The levels of lines are multiples of a side, and the radii of arcs are in cells.
   const maxLineLevel = maxVisibleLevel(lines, 'select', 'val')
-  // An arc runs through a grid point in the column `val1` and in the first two rows, so its radius is at most `val1` + 1.
+  // An arc runs through a grid point in the column `val1` and in row 0 or 1, so its radius is at most `val1` + 1.
   const maxArcRadius = maxVisibleLevel(circles, 'select', 'val1') + 1
   return Math.max(maxLineLevel, maxArcRadius / gridSize)
 }

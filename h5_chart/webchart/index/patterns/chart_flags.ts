@@ -88,8 +88,8 @@ function createFigure(positions: readonly Point[]): PatternFigure {
   // the flag can't be painted.
   if (!firstStart || !firstEnd || !secondStart || !secondEnd) return { lines: [] }
 
-  // The first side always begins at the later one of the two points on the pole. This isn't always `firstStart`, because
-  // the sides may cross each other before they reach the pole.
+  // The first side always begins at the later one of the two points on the pole. This isn't always `firstStart`,
+  // because the sides may cross each other before they reach the pole.
   const earlierX = Math.min(firstStart.x, secondStart.x)
   const laterX = Math.max(firstStart.x, secondStart.x)
   // Both sides end where the later of them meets the breakout.

@@ -154,8 +154,8 @@ export function boxDragMethods(tool: Pick<DrawTool, 'draw'>): Pick<DrawTool, 'is
     isMouseIn(x, y, drawing) {
       const { assistSelect: shapes, points } = drawing
       if (!hitTestObject(x, y, drawing, points, () => isOnAnyShape(x, y, shapes))) return false
-      // `hitTestObject` sets `edit_status` to the index of a handle, or to "move" if a shape is hit. A drag of the box is
-      // the same as a drag of the handle at its point.
+      // `hitTestObject` sets `edit_status` to the index of a handle, or to "move" if a shape is hit. A drag of the box
+      // is the same as a drag of the handle at its point.
       const isShapeHit = drawing.edit_status === 'move'
       if (isShapeHit && isOnShape(x, y, shapes[0] as HitShape)) drawing.edit_status = boxPointIndex
       return true
