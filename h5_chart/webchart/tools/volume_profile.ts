@@ -115,6 +115,7 @@ function computeRange(drawing: Profile, panel: _PanelParam, isUpdate = false): v
   else if (!isUpdate) centreAnchor(drawing, panel)
 
   const range = { ...barRange, high, low, key: settingsKeyOf(drawing, panel), anchors: anchorKeyOf(drawing) }
+  // An update keeps the entry with its rows, and only replaces the range.
   if (!isUpdate) deleteProfile(drawing)
   volumnDistributionData[drawing.name] = Object.assign(rangeProfileOf(drawing) ?? {}, range)
   // The user may have changed the size of the value area.
