@@ -13,10 +13,10 @@ type HighAndLow = Pick<KLinePoint, 'h' | 'l'>
  * windows are shorter.
  */
 export const slidingMax = (values: Numbers, period: number): number[] =>
-  slidingExtremes(values, period, (older, newer) => older <= newer)
+  slidingExtremes(values, period, (older, newer) => newer >= older)
 
 export const slidingMin = (values: Numbers, period: number): number[] =>
-  slidingExtremes(values, period, (older, newer) => older >= newer)
+  slidingExtremes(values, period, (older, newer) => newer <= older)
 
 /** Returns the highest high and the lowest low of each window of `period` bars. */
 export function slidingRanges(bars: readonly HighAndLow[], period: number): { highs: number[]; lows: number[] } {
@@ -31,22 +31,22 @@ export function slidingRanges(bars: readonly HighAndLow[], period: number): { hi
  */
 function slidingExtremes(values: Numbers, period: number, isSurpassed: (older: number, newer: number) => boolean) {
   const extremeValues = values.slice()
-  // Indexes of the values that can still be the extreme of a window, with the oldest and most extreme one first.
+  // Indexes of the values that can still be the extreme of a window, from the oldest and most extreme one, at `first`,
+  // to the newest one, at `last`.
   const candidates: number[] = []
+  let first = 0
+  let last = -1
   for (let k = values.length - 1; k >= 0; k--) {
-    const hasLeftWindow = candidates.length > 0 && candidates[0] >= k + period
-    if (hasLeftWindow) candidates.shift()
+    const hasLeftWindow = candidates[first] >= k + period
+    if (hasLeftWindow) first++
 
     const value = values[k]
-    while (candidates.length > 0) {
-      const newestCandidate = values[candidates[candidates.length - 1]]
-      // NaN replaces all candidates. Nothing surpasses NaN, so it stays until it has left the window.
-      const isReplaced = Number.isNaN(value) || isSurpassed(newestCandidate, value)
-      if (!isReplaced) break
-      candidates.pop()
-    }
-    candidates.push(k)
-    extremeValues[k] = values[candidates[0]]
+    // NaN replaces all candidates. Nothing surpasses NaN, so it stays until it has left the window.
+    if (Number.isNaN(value)) last = first - 1
+    while (last >= first && isSurpassed(values[candidates[last]], value)) last--
+    last++
+    candidates[last] = k
+    extremeValues[k] = values[candidates[first]]
   }
   return extremeValues
 }
