@@ -55,23 +55,20 @@ const noSwing = 0
 
 /** Searches for swings from the oldest bar to the newest. Continues when bars are added. */
 class SwingSearch {
-  /** Number of bars that have been searched, including the oldest ones, which have no full window of older bars. */
+  /** Number of bars that have been searched or can't be swings. */
   searchedCount: number
-  /** Position of the oldest bar that may still become a swing. */
-  private unconfirmedPosition: number
   private swings: Swing[] = []
   private highs: Candidates = { isLow: false, lastExtreme: 0, unconfirmedPrices: [] }
   private lows: Candidates = { isLow: true, lastExtreme: 0, unconfirmedPrices: [] }
 
   constructor(readonly options: SearchOptions) {
+    // The oldest `depth - 1` bars can't be swings, because they have no full window.
     this.searchedCount = options.depth - 1
-    this.unconfirmedPosition = options.depth - 1
   }
 
   copy(): SwingSearch {
     const copy = new SwingSearch(this.options)
     copy.searchedCount = this.searchedCount
-    copy.unconfirmedPosition = this.unconfirmedPosition
     copy.swings = [...this.swings]
     copy.highs = { ...this.highs, unconfirmedPrices: [...this.highs.unconfirmedPrices] }
     copy.lows = { ...this.lows, unconfirmedPrices: [...this.lows.unconfirmedPrices] }
@@ -79,18 +76,22 @@ class SwingSearch {
   }
 
   /**
-   * Continues the search. `bars` are newest first. The oldest `depth - 1` of them aren't searched: they only complete
-   * the windows of newer bars.
+   * Searches the bars from the oldest one, at `barCount` - 1, to the one at `newestIndex`. Leaves out those that an earlier
+   * call has searched. `bars` are newest first.
    */
-  add(bars: readonly KLinePoint[]): this {
+  searchNewBars(bars: readonly KLinePoint[], newestIndex: number, barCount: number): this {
     const { depth, backstep } = this.options
-    const { highs: windowHighs, lows: windowLows } = slidingRanges(bars, depth)
-    // Begins with the oldest bar that has a full window.
-    for (let i = bars.length - depth; i >= 0; i--) {
+    const newCount = barCount - newestIndex - this.searchedCount
+    if (newCount <= 0) return this
+
+    // Includes the `depth - 1` bars before the new ones, which complete the window of the oldest new bar.
+    const windowBars = bars.slice(newestIndex, newestIndex + newCount + depth - 1)
+    const { highs: windowHighs, lows: windowLows } = slidingRanges(windowBars, depth)
+    for (let i = newCount - 1; i >= 0; i--) {
       this.searchedCount++
-      this.addCandidate(this.highs, bars[i].h, windowHighs[i])
-      this.addCandidate(this.lows, bars[i].l, windowLows[i])
-      // Highs and lows have an entry for each unconfirmed bar. The next bar can only change the newest `backstep` ones.
+      this.addCandidate(this.highs, windowBars[i].h, windowHighs[i])
+      this.addCandidate(this.lows, windowBars[i].l, windowLows[i])
+      // The next bar can only remove highs and lows of the newest `backstep` bars. Those of older bars are final.
       const isOldestFinal = this.highs.unconfirmedPrices.length > backstep
       if (isOldestFinal) this.confirmOldestBar()
     }
@@ -101,6 +102,7 @@ class SwingSearch {
   private addCandidate(candidates: Candidates, price: number, windowExtreme: number): void {
     const isNewExtreme = windowExtreme !== candidates.lastExtreme
     candidates.lastExtreme = windowExtreme
+    // The new extreme may be the price of an older bar, if the previous extreme has just left the window.
     const isFarFromExtreme = Math.abs(windowExtreme - price) > this.options.maxDistance
     const isNearNewExtreme = isNewExtreme && !isFarFromExtreme
     if (isNearNewExtreme) removeWeakerPrices(candidates, windowExtreme)
@@ -111,9 +113,10 @@ class SwingSearch {
 
   /** Decides whether the oldest unconfirmed bar is a swing. */
   private confirmOldestBar(): void {
+    const position = this.searchedCount - this.highs.unconfirmedPrices.length
+    // `noSwing`, which is 0, if the bar's high or low can't be a swing.
     const high = this.highs.unconfirmedPrices.pop()
     const low = this.lows.unconfirmedPrices.pop()
-    const position = this.unconfirmedPosition++
     // A bar that is both a high and a low is ignored, except as the first swing: then it counts as a low.
     const isIgnored = high && low && this.swings.length > 0
     if (isIgnored) return
@@ -189,7 +192,7 @@ function findSwings(bars: readonly KLinePoint[], options: SearchOptions): readon
   const key = Object.values(options).join()
   if (lastSearch?.key === key && areEqual(lastSearch.prices, bars)) return lastSearch.swings
 
-  const swings = new SwingSearch(options).add(bars).confirmAll()
+  const swings = new SwingSearch(options).searchNewBars(bars, 0, bars.length).confirmAll()
   // Copies the prices, because ticks change those of the newest bar.
   lastSearch = { key, prices: bars.map(({ h, l }) => ({ h, l })), swings }
   return swings
@@ -208,32 +211,22 @@ export function calcZigZag(indexObj: DrawObj, bars: readonly KLinePoint[], begin
 /** A search for swings that continues with the live bars of a chart. */
 class LiveSearch {
   /** The swings of all bars, including the newest one, with the high and the low that it had. */
-  private latest?: { searchedCount: number; h: number; l: number; swings: readonly Swing[] }
+  private latest?: { barCount: number; h: number; l: number; swings: readonly Swing[] }
 
   /** `closedBarSearch` searches all bars but the newest one, whose prices still change. */
   constructor(readonly closedBarSearch: SwingSearch) {}
 
   /** Returns the swings of the newest `barCount` bars. */
   update(bars: readonly KLinePoint[], barCount: number): readonly Swing[] {
-    const { closedBarSearch } = this
-    const { depth } = closedBarSearch.options
-    const closedCount = barCount - 1
-    const newlyClosedCount = closedCount - closedBarSearch.searchedCount
-    if (newlyClosedCount > 0) {
-      // The `depth - 1` bars before the newly closed ones complete their windows.
-      const neededCount = newlyClosedCount + depth - 1
-      closedBarSearch.add(bars.slice(1, 1 + neededCount))
-    }
-
-    const { searchedCount } = closedBarSearch
+    const { closedBarSearch, latest } = this
     const { h, l } = bars[0]
-    const { latest } = this
-    const isCurrent = latest?.searchedCount === searchedCount && latest.h === h && latest.l === l
+    const isCurrent = latest?.barCount === barCount && latest.h === h && latest.l === l
     if (isCurrent) return latest.swings
 
-    // Only a copy searches the newest bar, because its prices still change.
-    const swings = closedBarSearch.copy().add(bars.slice(0, depth)).confirmAll()
-    this.latest = { searchedCount, h, l, swings }
+    // The bar at index 0 is still open. Only a copy searches it, because its prices may change.
+    closedBarSearch.searchNewBars(bars, 1, barCount)
+    const swings = closedBarSearch.copy().searchNewBars(bars, 0, barCount).confirmAll()
+    this.latest = { barCount, h, l, swings }
     return swings
   }
 }
@@ -248,13 +241,15 @@ function getLiveSearch(bars: readonly KLinePoint[], barCount: number, options: S
   const oldestTime = bars[barCount - 1].t
   const key = [...Object.values(options), oldestTime, seriesVersion(bars)].join()
   const searches = liveSearches.get(bars) ?? new Map<string, LiveSearch>()
+  liveSearches.set(bars, searches)
   const cached = searches.get(key)
-  // A search can't go back. It is of no use if it has already searched the newest of these bars as a closed one.
-  if (cached && cached.closedBarSearch.searchedCount < barCount) return cached
+  const closedCount = barCount - 1
+  // A search can't go back. It has gone too far if the newest bars were removed after it.
+  if (cached && cached.closedBarSearch.searchedCount <= closedCount) return cached
 
   if (searches.size >= maxLiveSearches) searches.clear()
   const search = new LiveSearch(new SwingSearch(options))
-  liveSearches.set(bars, searches.set(key, search))
+  searches.set(key, search)
   return search
 }
 
@@ -269,6 +264,7 @@ export function updateZigZag(indexObj: DrawObj, barCount: number, maxSwings?: nu
   const options = optionsOf(getValueFromIndexObj<ZigZagOptions>(indexObj), panel)
   const hasEnoughBars = barCount >= options.depth && bars?.length >= barCount
   if (!hasEnoughBars) return []
-  const swings = getLiveSearch(bars, barCount, options).update(bars, barCount)
+  const search = getLiveSearch(bars, barCount, options)
+  const swings = search.update(bars, barCount)
   return toZigZagPoints(swings, panel, barCount - 1, maxSwings)
 }
