@@ -30,8 +30,8 @@ function isChannel(run: SwingRun, { slopeRaito, diffStep }: (typeof qualityRange
 }
 
 /**
- * Returns when a channel begins and ends, and when the price breaks out of it. Later times are greater: they are bar
- * indexes with a minus, because bar indexes count back from the newest bar.
+ * Returns when a channel begins and ends, and when the price then breaks out of it. Later times are greater: they are
+ * bar indexes with a minus, because bar indexes count back from the newest bar.
  */
 function spanOf({ points }: { points: SwingRun }): { start: number; end: number; breakout: number } {
   const [lastSwing, breakout] = points.slice(-2)
@@ -56,10 +56,13 @@ const merge: MergeMatches = (storedChannels, foundChannels) => {
   const isEndOfStored = storedSpans.some(({ start, end }) => start < newest.start && end === newest.end)
   if (isEndOfStored) return { matches: remaining, isNew: false }
 
-  // Only the breakout of a stored channel has moved.
-  const isStored = storedSpans.some(({ start, end }) => start === newest.start && end === newest.end)
-  const isWithinStored = storedSpans.some(({ start, breakout }) => start <= newest.start && breakout >= newest.breakout)
-  return { matches: [...remaining, newestChannel], isNew: !isStored && !isWithinStored }
+  // The user already got a message if a stored channel has the same swings, or includes the newest one.
+  const isKnown = storedSpans.some(({ start, end, breakout }) => {
+    const hasSameSwings = start === newest.start && end === newest.end
+    const includesNewest = start <= newest.start && breakout >= newest.breakout
+    return hasSameSwings || includesNewest
+  })
+  return { matches: [...remaining, newestChannel], isNew: !isKnown }
 }
 
 const pattern = createChartPattern({

@@ -44,9 +44,9 @@ const isTripleBottom: PriceTest<Limits> = (prices, limits) => isTripleTop(upside
 /** Returns the path of the price from the first low, and a line at the level where it turned. */
 function createFigure(positions: readonly Point[]): PatternFigure {
   const path = positions.slice(1)
-  // The path begins with a low, so the tops are its second side. A bottom is the same upside down.
-  const { secondSide: tops } = sidesOf(path)
-  const levelLine = fitLine(tops, path[0].x, path[path.length - 1].x)
+  // The price turned at every other point, from the second one on.
+  const { secondSide: turningPoints } = sidesOf(path)
+  const levelLine = fitLine(turningPoints, path[0].x, path[path.length - 1].x)
   return { lines: [path, levelLine] }
 }
 

@@ -42,6 +42,7 @@ function breaksOutOfTriangle(prices: readonly number[]): boolean {
   const [previousTurn, lastTurn, endPrice] = prices.slice(-3)
   const upperLimit = Math.max(leadInStart, leadInEnd) + Math.abs(leadInStart - leadInEnd) * 0.382
   const lowerLimit = Math.min(previousTurn, lastTurn) - Math.abs(previousTurn - lastTurn) * 0.382
+  // Each limit lies beyond the prices of a move, by 38.2 % of that move.
   const isUpwards = endPrice > lastTurn
   return isUpwards ? endPrice > upperLimit : endPrice < lowerLimit
 }
@@ -72,10 +73,9 @@ function hasRisingLows(triangleSwings: SwingRun, distancesThreshold: number): bo
  * further swing comes before it, and the breakout comes last. Neither of them is checked.
  */
 function hasRisingShape(run: SwingRun, { converge = 0.05, distancesThreshold = 0.05 }: Partial<Limits> = {}): boolean {
-  const leadInStart = run[1].value
-  const triangleSwings = withoutBreakout(run.slice(2))
   // The lead-in ends at the first swing of the triangle.
-  const [leadInEnd, secondSwing] = pricesOf(triangleSwings)
+  const [, leadInStart, leadInEnd, secondSwing] = pricesOf(run)
+  const triangleSwings = withoutBreakout(run.slice(2))
   if (!keepsLeadIn(leadInStart, leadInEnd, secondSwing)) return false
 
   const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
@@ -112,13 +112,14 @@ export const index_chart_triangle_handle: Readonly<Record<number, TriangleTest>>
 function isSymmetricalTriangle(prices: readonly number[], run: SwingRun, limits: Limits): 'up' | 'down' | false {
   if (!breaksOut(run)) return false
   const triangleSwings = withoutBreakout(run)
-  // Each swing takes back 23.6 to 76.4 % of the move before it. So the sides can't run apart.
+  // Each swing takes back 23.6 to 76.4 % of the move before it.
   if (!swingsStayBetween(triangleSwings, { from: 0.236, to: 0.764 })) return false
 
   const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
   const highSlope = slopeOf(highs)
   const lowSlope = slopeOf(lows)
-  const isSymmetrical = highSlope * lowSlope < 0 && steepnessRatio(highSlope, lowSlope) >= limits.converge
+  const areConverging = highSlope < 0 && lowSlope > 0
+  const isSymmetrical = areConverging && steepnessRatio(highSlope, lowSlope) >= limits.converge
   const isTriangle = isSymmetrical && followsTrendLines(triangleSwings, limits.distancesThreshold)
   return isTriangle ? breakoutDirection(prices) : false
 }

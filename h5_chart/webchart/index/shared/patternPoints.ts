@@ -41,8 +41,8 @@ function defaultPatternTypes(indicatorType: number): unknown[] {
 }
 
 /**
- * Updates the swings of a chart pattern after the newest bar has changed or a new bar has been added. `forbid` is true
- * if the newest swing hasn't changed. Otherwise, patterns must be searched in `list`.
+ * Updates the swings of a chart pattern after the newest bar has changed or a new bar has been added. Returns the swings
+ * in which patterns must be searched as `list`. `forbid` is true if no search is needed, because there is no new swing.
  */
 export function webchart_commonGetNewPointCalcList(
   indexObj: DrawObj,
@@ -62,17 +62,19 @@ export function webchart_commonGetNewPointCalcList(
   replaceSwings(calcZigPointList, updatedSwings)
   replaceSwings(rangeZigPointList, updatedSwings)
 
-  const newest = updatedSwings[0]
-  // `s` is the start time of the swing's bar. Without a previous swing, the comparison is false.
-  const isNewestSwingRemoved = Number(newest.s) < Number(previous?.s)
-  if (isNewestSwingRemoved) return { forbid: true, list: [] }
-  const isUnchanged = newest.s === previous?.s && newest.value === previous?.value
+  if (!previous) return { forbid: false, list: rangeZigPointList }
+
+  const [newest] = updatedSwings
+  // `s` is the start time of the swing's bar. Patterns that end with an older swing were searched before.
+  const isPreviousRemoved = Number(newest.s) < Number(previous.s)
+  if (isPreviousRemoved) return { forbid: true, list: [] }
+  const isUnchanged = newest.s === previous.s && newest.value === previous.value
   return { forbid: isUnchanged, list: rangeZigPointList }
 }
 
 /**
- * Replaces the swings in a list, which never gets longer. Copies them, because the indexes in each list are increased
- * with every new bar.
+ * Replaces the swings in a list by the same number of newer ones. Copies them, because the indexes in each list are
+ * increased with every new bar.
  */
 function replaceSwings(list: ZigZagPoint[], updatedSwings: readonly ZigZagPoint[]): void {
   const swings = updatedSwings.slice(0, list.length).map((point) => ({ ...point }))
@@ -80,15 +82,10 @@ function replaceSwings(list: ZigZagPoint[], updatedSwings: readonly ZigZagPoint[
 }
 
 /** Shows the user a message that a pattern has been found. */
-export function webchart_commonNewCreateChartIndexDialog({
-  belong,
-  strandOption: { label, name },
-}: Pick<DrawObj, 'belong' | 'strandOption'>): void {
-  const panel = webChart_GetPanelParamByName(belong)
-  page.showToast?.(
-    webchart_getChartLangStr('show_newChartIndex_dialog', {
-      x: `${panel?.stock?.name}, ${panel?.period}`,
-      y: label ? webchart_getChartLangStr(label) : name,
-    }),
-  )
+export function webchart_commonNewCreateChartIndexDialog(obj: Pick<DrawObj, 'belong' | 'strandOption'>): void {
+  const panel = webChart_GetPanelParamByName(obj.belong)
+  const chartTitle = `${panel?.stock?.name}, ${panel?.period}`
+  const { label, name } = obj.strandOption
+  const patternName = label ? webchart_getChartLangStr(label) : name
+  page.showToast?.(webchart_getChartLangStr('show_newChartIndex_dialog', { x: chartTitle, y: patternName }))
 }

@@ -168,8 +168,7 @@ export function createChartPattern<Limits>(
       const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
       const swings = calcZigZag(obj, bars, begin)
       const newestSwings = swings.slice(0, pattern.maxSwings)
-      const { checkHistory } = patternSettings(obj)
-      const newestOnly = !checkHistory
+      const newestOnly = !patternSettings(obj).checkHistory
       indexDataMap[obj.name] = {
         begin,
         end: begin + bars.length,
