@@ -19,7 +19,7 @@ import { getPeriodDate } from '../time/periodCodes'
 import { indexNewDataType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
+import { currentObjectOf, rowLayoutOf, writePeriodError } from './shared/profileIndicators'
 import { getOrCreateProfile, paintProfiles, requestDueRanges, writePeriodicLegend } from './shared/rangeLists'
 
 /** The value of `periodType` for periods that are counted in bars, whatever their length. */
@@ -62,8 +62,8 @@ function loadedPeriods(obj: DrawObj, panel: _PanelParam, { olderBars }: Periodic
   const bars = barsOfPanel(panel)
   const oldestTime = bars.at(-1)?.t
   if (oldestTime === undefined || olderBars?.endTime !== oldestTime) return undefined
-  const lastMsOfYear = (time: number) => getStartOf(time, yearCode, panel.name, true)
-  const nextYearStart = (time: number) => lastMsOfYear(time) + 1
+  // With `true`, `getStartOf` returns the last ms of the year.
+  const nextYearStart = (time: number) => getStartOf(time, yearCode, panel.name, true) + 1
   return splitIntoPeriods(bars, optionsOf(obj).periodLength, olderBars.count, nextYearStart)
 }
 
@@ -136,7 +136,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   }
   const profile = getOrCreateProfile(obj, settingsKey(obj, panel))
   updatePeriods(obj, panel, profile)
-  // Requests the volumes now, and then once a minute.
+  // `scheduleAtMinute02` requests the volumes now, and then once a minute.
   profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
 }
 
@@ -144,7 +144,8 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
 function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
   const { periodType, periodLength } = optionsOf(obj)
   const title = `PVP (${periodTypes[periodType]},${periodLength})`
-  writePeriodicLegend(obj, title, { isAllowed: isPeriodAllowed(obj, panel), time, price })
+  if (isPeriodAllowed(obj, panel)) writePeriodicLegend(obj, title, time, price)
+  else writePeriodError(obj, title)
 }
 
 /**
@@ -187,15 +188,16 @@ export const index_profiles_pvp: IndexModule = {
     if (!panel || !previousPeriod) return
 
     const startsPeriod = changeType === indexNewDataType.ADD && addNewestBar(obj, panel, profile)
+    // `addNewestBar` may have added a period.
     const [currentPeriod] = profile.timeDataList
     if (startsPeriod) addFirstRow(currentPeriod, previousPeriod, point)
     else addTickToPeriod(currentPeriod, barsOfPanel(panel)[0], point)
-    // Requests the volumes now instead of in the next minute, because in a replay, the next bar may follow within a
-    // second.
+    // `scheduleAtMinute02` requests the volumes now, and then once a minute. In a replay, the next bar may follow within
+    // a second.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
   },
 
-  draw(ctx, panel, obj, firstIndex, lastIndex) {
+  draw(ctx, panel, obj) {
     const hasNewSettings = periodicProfileOf(obj)?.key !== settingsKey(obj, panel)
     if (hasNewSettings && isPeriodAllowed(obj, panel)) updateProfile(obj, panel)
 
@@ -203,7 +205,7 @@ export const index_profiles_pvp: IndexModule = {
     // and `priceOffset` is their height.
     const hasFixedRowHeight = rowLayoutOf(obj).setType === 1
     const topOfRows = ({ price = [], priceOffset = 0 }: ProfileRangeItem) => price[price.length - 1] + priceOffset
-    paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {
+    paintProfiles(ctx, panel, obj, {
       topPrice: hasFixedRowHeight ? topOfRows : ({ high = 0 }) => high,
       emptyRows: 'lines',
       minRows: 2,

@@ -16,7 +16,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { deleteProfile, type ProfileRangeItem, periodicProfileOf, type RowLayout } from '../state/volumeProfiles'
 import { parseTimeString } from '../time/periodCodes'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
-import { currentObjectOf, rowLayoutOf } from './shared/profileIndicators'
+import { currentObjectOf, rowLayoutOf, writePeriodError } from './shared/profileIndicators'
 import { getOrCreateProfile, paintProfiles, requestDueRanges, writePeriodicLegend } from './shared/rangeLists'
 import { calculateATR } from './shock_atr'
 
@@ -78,7 +78,9 @@ function requestDueSessions(obj: DrawObj, panel: _PanelParam): void {
 
 /** Writes the title into the legend, with the volume at the crosshair, or with the reason why there is no profile. */
 function showTitle(obj: DrawObj, panel: _PanelParam, time?: number, price?: number): void {
-  writePeriodicLegend(obj, kindOf(obj).title, { isAllowed: isPeriodAllowed(obj, panel), time, price })
+  const { title } = kindOf(obj)
+  if (isPeriodAllowed(obj, panel)) writePeriodicLegend(obj, title, time, price)
+  else writePeriodError(obj, title)
 }
 
 function updateProfile(obj: DrawObj, panel: _PanelParam): void {
@@ -93,7 +95,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   }))
   const sessions = sessionsOf(barsOfPanel(panel), sessionHoursOf(obj), Date.now())
   profile.timeDataList = reuseRows(profile.timeDataList, sessions)
-  // Requests the volumes now, and then once a minute.
+  // `scheduleAtMinute02` requests the volumes now, and then once a minute.
   profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
 }
 
@@ -135,15 +137,15 @@ export const index_profiles_svp: IndexModule = {
     if (!session) return
     const sessionSoFar = { t: session.t, te: Math.min(session.te, bar.te), isNeedRequest: true }
     addTickToSessions(profile.timeDataList, sessionSoFar, tick)
-    // Requests the volumes now instead of in the next minute, because in a replay, the next bar may follow within a
-    // second.
+    // `scheduleAtMinute02` requests the volumes now, and then once a minute. In a replay, the next bar may follow within
+    // a second.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
   },
 
-  draw(ctx, panel, obj, firstIndex, lastIndex) {
+  draw(ctx, panel, obj) {
     const hasNewSettings = periodicProfileOf(obj)?.key !== settingsKey(obj, panel)
     if (hasNewSettings && isPeriodAllowed(obj, panel)) updateProfile(obj, panel)
-    paintProfiles(ctx, panel, obj, firstIndex, lastIndex, {
+    paintProfiles(ctx, panel, obj, {
       topPrice: ({ high = 0 }) => high,
       emptyRows: 'labels',
       minRows: 1,

@@ -30,6 +30,12 @@ export const errorLegend = (title: string, reasonKey: string): TopLeftTextItem[]
   { text: page.t?.(reasonKey) ?? '', color: errorColor },
 ]
 
+/** Writes the title into the legend, with a message that the chart's bars are too long for the profile. */
+export function writePeriodError(obj: DrawObj, title: string): void {
+  const data = indexDataMap[obj.name]
+  if (data) data._top_left_TextArr = errorLegend(title, 'chart.profileCalcFailed')
+}
+
 /**
  * Writes the title into the legend. Adds the volume of the row at the crosshair if the crosshair is visible
  * and the rows are loaded.

@@ -15,8 +15,8 @@ import {
   ProfileShapes,
   type ProfileStyle,
 } from '../../profiles/histogram'
-import { lineEndIndex, tradesThrough } from '../../profiles/lineEnds'
-import { indexDataMap, objSelAssistMap } from '../../state/engine'
+import { findXIdxByPrice, lineEndIndex } from '../../profiles/lineEnds'
+import { objSelAssistMap } from '../../state/engine'
 import { webChart_sendMsg } from '../../state/messages'
 import { MinuteTimer } from '../../state/minuteTimer'
 import type { _PanelParam, DrawObj, KLinePoint } from '../../state/records'
@@ -32,7 +32,7 @@ import {
   volumnDistributionData,
 } from '../../state/volumeProfiles'
 import { webChart_msgType } from '../../vocabulary/enumerations'
-import { errorLegend, writeLegend } from './profileIndicators'
+import { writeLegend } from './profileIndicators'
 
 interface ListOptions extends ProfileStyle {
   readonly volumnPoint: number
@@ -64,18 +64,12 @@ export function requestDueRanges(drawObj: DrawObj, panelParam: _PanelParam, para
 
 /**
  * Writes the title into the legend. If the crosshair is visible, pass its `time` and `price` to add the volume at that
- * position. Without `isAllowed`, adds a message that the chart's bars are too long for the profile.
+ * position.
  */
-export function writePeriodicLegend(
-  obj: DrawObj,
-  title: string,
-  { isAllowed, time, price }: { isAllowed: boolean; time?: number; price?: number },
-): void {
-  const data = indexDataMap[obj.name]
+export function writePeriodicLegend(obj: DrawObj, title: string, time?: number, price?: number): void {
   const ranges = periodicProfileOf(obj)?.timeDataList
   const range = time === undefined ? undefined : ranges?.find(({ t, te }) => t <= time && time < te)
-  if (isAllowed) writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
-  else if (data) data._top_left_TextArr = errorLegend(title, 'chart.profileCalcFailed')
+  writeLegend(obj, title, price, { ...range, step: range?.priceOffset })
 }
 
 interface ListLayout extends Pick<Histogram, 'emptyRows'> {
@@ -88,22 +82,15 @@ interface ListLayout extends Pick<Histogram, 'emptyRows'> {
 }
 
 /**
- * Paints the profiles of the visible ranges. `firstIndex` is the newest visible bar, or negative if future slots are
- * visible, and `lastIndex` the oldest one. Leaves out a range that began before the oldest loaded bar, because it would
+ * Paints the profiles of the visible ranges. Leaves out a range that began before the oldest loaded bar, because it would
  * be painted in the wrong place.
  */
-export function paintProfiles(
-  ctx: CanvasRenderingContext2D,
-  panel: _PanelParam,
-  obj: DrawObj,
-  firstIndex: number,
-  lastIndex: number,
-  layout: ListLayout,
-): void {
+export function paintProfiles(ctx: CanvasRenderingContext2D, panel: _PanelParam, obj: DrawObj, layout: ListLayout) {
   const bars = barsOfPanel(panel)
-  const newestVisibleBar = bars[Math.max(firstIndex, 0)]
+  // The first index is negative if future slots are visible.
+  const newestVisibleBar = bars[Math.max(panel.first_element_idx, 0)]
   // Includes one more bar at the left edge.
-  const oldestVisibleBar = bars[Math.min(lastIndex + 1, bars.length - 1)]
+  const oldestVisibleBar = bars[Math.min(panel.last_element_idx + 1, bars.length - 1)]
   const ranges = periodicProfileOf(obj)?.timeDataList
   if (!ranges?.length || !newestVisibleBar || !oldestVisibleBar) return
 
@@ -135,7 +122,7 @@ function hasLineAfter(time: number, range: LoadedRange, panel: _PanelParam, opti
   if (!isPriceRangeVisible(highestPrice, Number(range.low), panel)) return false
   const cachedArea = getValueArea(range, options.volumnPoint)
   if (!cachedArea.area) return false
-  // New bars may end a line earlier than the cached time. Then the line is painted outside the view, which does no harm.
+  // New bars may have ended the line before the cached time. Then it is painted although it is invisible.
   cachedArea.lastLineEndTime ??= findLastLineEnd(range, cachedArea.area, barsOfPanel(panel))
   return cachedArea.lastLineEndTime > time
 }
@@ -167,7 +154,8 @@ function getValueArea({ volume, volumeRate }: VolumeRows, volumnPoint: number): 
 function findLastLineEnd(range: LoadedRange, area: ValueArea, bars: readonly KLinePoint[]): number {
   const { te, price, priceOffset = 0 } = range
   const lastIndexInRange = findBarIndexByTime(bars, te - 1)
-  // The lines lie in the busiest row, and in the lowest and the highest row of the value area.
+  // The lines lie in the busiest row, and in the lowest and the highest row of the value area. `beforeSize` and `afterSize`
+  // are the rows next to that area.
   const lineRows = [area.midSize, area.beforeSize + 1, area.afterSize - 1]
   const endTimes = lineRows.map((row) => lineEndTime(price[row] + priceOffset / 2, bars, lastIndexInRange))
   return Math.max(...endTimes)
@@ -175,11 +163,9 @@ function findLastLineEnd(range: LoadedRange, area: ValueArea, bars: readonly KLi
 
 /** Returns the start of the first bar after a range that trades through a price, or infinity if there is none. */
 function lineEndTime(linePrice: number, bars: readonly KLinePoint[], lastIndexInRange: number): number {
-  // Bars are newest first. The newest one, at index 0, can't end a line, because it isn't closed.
-  for (let i = lastIndexInRange - 1; i > 0; i--) {
-    if (tradesThrough(bars[i], linePrice)) return bars[i].t
-  }
-  return Number.POSITIVE_INFINITY
+  const endIndex = findXIdxByPrice(linePrice, bars, lastIndexInRange - 1)
+  // 0 means that there is none, or that it is the newest bar, which can't end a line yet, because it isn't closed.
+  return endIndex > 0 ? bars[endIndex].t : Number.POSITIVE_INFINITY
 }
 
 function addRange(shapes: ProfileShapes, range: LoadedRange, options: ListOptions, layout: ListLayout): void {
@@ -188,7 +174,8 @@ function addRange(shapes: ProfileShapes, range: LoadedRange, options: ListOption
   if (!hasVolume) return
   const span = findBarSpan(panel, { startTime: range.t, endTime: range.te - 1 })
   const { startXIdx, endXIdx } = span
-  // Indexes count back from the newest bar, so the start has the larger one. They are NaN beyond the time axis.
+  // Indexes count back from the newest bar, so the start has the larger one. False if one of them is NaN, because the
+  // time axis doesn't reach that far.
   const hasBars = startXIdx >= endXIdx
   if (!hasBars) return
 
