@@ -10,6 +10,7 @@ export const index_shock_force = indicator({
     const closes = bars.map(({ c }) => c)
     const maList = movingAverage(closes, period, calMode, previous?.maList)
     const previousAverages = previousValuesOf(maList, previous?.maList)
+    // Each average is compared with that of the bar before it.
     const array = previousAverages.map((previousAverage, k) => bars[k].v * (maList[k] - previousAverage))
     return { array, maList }
   },

@@ -16,14 +16,13 @@ function totalWeightedSum(values: readonly number[], from: number, count: number
 }
 
 /**
- * Number of bars that are required in addition to the period. The newest signal uses only 6 of them, but a chart with
- * fewer than 9 shows no values.
+ * Returns the number of bars below which the indicator shows nothing. The newest signal needs only `period` + 6 of them.
  */
-const extraBars = 9
+const minBarCount = (period: number) => period + 9
 
 export const index_shock_rvi = indicator({
   compute(bars, { period }: { period: number }) {
-    if (bars.length < period + extraBars) return { rviArray: [], signalArray: [] }
+    if (bars.length < minBarCount(period)) return { rviArray: [], signalArray: [] }
     const moves = bars.map(({ o, c }) => c - o)
     const ranges = bars.map(({ h, l }) => h - l)
     // Each value adds up `period` weighted sums, and each of these sums needs three more bars.
@@ -36,7 +35,7 @@ export const index_shock_rvi = indicator({
     const signals = windowSeries(vigors.length, 4, (k) => weightedSum(vigors, k) / 6)
     return { rviArray: padWithZeros(vigors, bars.length), signalArray: padWithZeros(signals, bars.length) }
   },
-  barsPerUpdate: ({ period }) => period + extraBars,
+  barsPerUpdate: ({ period }) => minBarCount(period),
   title: ({ period }) => `RVI(${period})`,
   plots: [
     line('rviArray', 'rvi', { skipIf: isWarmingUp, missingIf: isWarmingUp }),

@@ -27,6 +27,7 @@ function signalLine(stochList: readonly number[], barCount: number, settings: Se
   const { kPeriod, slowing, dPeriod, calMode } = settings
   // The oldest bars, which have no value, count as 0. The first signals may include these zeros.
   const oldestFirst = padWithZeros(stochList, barCount).reverse()
+  // One signal for each bar.
   const signals = get_webchart_calMode_list(calMode, oldestFirst, dPeriod) ?? []
   // The main line begins with the first bar that completes both periods.
   const firstValueIndex = kPeriod + slowing - 2
@@ -52,10 +53,10 @@ export const index_shock_stoch = indicator({
       }
       return range === 0 ? 100 : (aboveLow / range) * 100
     })
-    const signalList = previous
-      ? movingAverage(stochList, dPeriod, calMode, previous.signalList)
-      : signalLine(stochList, bars.length, settings)
-    return { stochList, signalList }
+    if (!previous) return { stochList, signalList: signalLine(stochList, bars.length, settings) }
+
+    // A live update only needs the newest signal.
+    return { stochList, signalList: movingAverage(stochList, dPeriod, calMode, previous.signalList) }
   },
   barsPerUpdate: ({ kPeriod, slowing, dPeriod, calMode }) => {
     // These averages continue from their previous value. Others need the last `dPeriod` values of the main line.

@@ -17,6 +17,7 @@ export const index_shock_wpr = indicator({
       const belowHigh = highs[k] - bars[k].c
       return (-belowHigh * 100) / (highs[k] - lows[k])
     }
+    // The oldest bar with a full window has no value, either.
     return { array: recursiveSeries(Math.max(bars.length - period, 0), valueAt) }
   },
   barsPerUpdate: ({ period }) => period + 1,

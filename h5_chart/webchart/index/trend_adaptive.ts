@@ -46,11 +46,12 @@ export const index_trend_ama = indicator({
       const factor = CalculateER(k, prices, period) * (fastFactor - slowFactor) + slowFactor
       return previousValue + factor ** 2 * (prices[k] - previousValue)
     }
-    // The `period` + `fastEma` - 1 oldest bars have no value.
+    // A live update continues the average at the bar before the newest one.
+    if (previous) return { array: [valueAt(0, previous.array)] }
+
+    // The line begins at the bar that completes `period` + `fastEma` bars.
     const valueCount = Math.max(prices.length - period - fastEma + 1, 0)
-    // For a live update, `previous` has the average at the bar before the newest one. Then only one value is computed,
-    // whatever `valueCount` is.
-    return { array: recursiveSeries(valueCount, valueAt, previous?.array) }
+    return { array: recursiveSeries(valueCount, valueAt) }
   },
   barsPerUpdate: ({ period }) => period + 1,
   title: ({ period, fastEma, slowEma }) => `AMA(${period}, ${fastEma}, ${slowEma})`,
@@ -117,15 +118,13 @@ export function calculateCMO(prices: readonly number[], period: number, index: n
 
 export const index_trend_vidya = indicator({
   compute(bars, { periodCmo, periodEma, applyTo }: VidyaSettings, previous) {
-    const isLiveUpdate = previous !== undefined
-    // With `periodEma` - 1 bars, the line already shows their prices.
-    if (!isLiveUpdate && bars.length < periodEma - 1) return undefined
+    if (!previous && bars.length < periodEma - 1) return undefined
     const prices = pricesOf(bars, applyTo)
     const factor = 2 / (1 + periodEma)
+    // Instead of an average, the oldest `periodEma` bars have their price. A live update computes only the newest average.
+    const averageCount = previous ? 1 : prices.length - periodEma
     const valueAt = (k: number, previousValue: number | undefined) => {
-      // The averages of the oldest `periodEma` bars are their prices.
-      const isWarmingUp = !isLiveUpdate && k >= prices.length - periodEma
-      if (previousValue === undefined || isWarmingUp) return prices[k]
+      if (previousValue === undefined || k >= averageCount) return prices[k]
       const weight = factor * Math.abs(calculateCMO(prices, periodCmo, k))
       return prices[k] * weight + previousValue * (1 - weight)
     }

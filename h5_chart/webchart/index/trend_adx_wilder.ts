@@ -17,6 +17,7 @@ function smooth(values: readonly number[], period: number, previousAverage?: num
 
   const newerCount = Math.max(values.length - period + 1, 0)
   const oldestMean = meanUpTo(values, values.length - 1, period - 1)
+  // Computed from the oldest value on. Only there, `average` is undefined.
   return recursiveSeries(newerCount, (k, average) => nextSmoothed(values[k], average ?? oldestMean, period))
 }
 

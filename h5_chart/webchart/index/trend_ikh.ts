@@ -29,6 +29,7 @@ export function getMiddlestList(bars: readonly KLinePoint[], period: number): nu
  * undefined if they don't cross.
  */
 export function calculateIntersection(aStartY: number, aEndY: number, bStartY: number, bEndY: number) {
+  // By how much line A falls more than line B.
   const slopeDifference = aStartY - aEndY - (bStartY - bEndY)
   if (slopeDifference === 0) return undefined
   const x = (aStartY - bStartY) / slopeDifference
@@ -93,21 +94,21 @@ const cloud: Plot<'spanAArr'> = {
   legend: () => [],
 
   paint(ctx, view, yAxisPanel) {
-    // The areas of the cloud by their lower edge.
-    const aboveSpanA = new Path2D()
-    const aboveSpanB = new Path2D()
+    // The parts of the cloud in which span A is the lower edge, and those in which span B is.
+    const cloudOverA = new Path2D()
+    const cloudOverB = new Path2D()
     for (const part of visibleCloudParts(view, yAxisPanel)) {
-      // Compares the second points, because both edges may begin at a crossing. The lower edge has the larger y.
+      // The larger y is further down. Compares the second points, because both edges may begin at a crossing.
       const isSpanALower = part.spanA[1]?.y > part.spanB[1]?.y
-      const area = isSpanALower ? aboveSpanA : aboveSpanB
-      area.addPath(outlineOf(part))
+      if (isSpanALower) cloudOverA.addPath(outlineOf(part))
+      else cloudOverB.addPath(outlineOf(part))
     }
 
     const { senkouSpanA, senkouSpanB } = view.styles
     setContext(ctx, { fillStyle: getFillColorByLineColor(senkouSpanA.lineColor, 30) })
-    ctx.fill(aboveSpanA)
+    ctx.fill(cloudOverA)
     setContext(ctx, { fillStyle: getFillColorByLineColor(senkouSpanB.lineColor, 30) })
-    ctx.fill(aboveSpanB)
+    ctx.fill(cloudOverB)
   },
 }
 

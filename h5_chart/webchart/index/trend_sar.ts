@@ -48,6 +48,7 @@ export function calcSAR(bars: readonly KLinePoint[], { step, maximum }: Settings
   stops[oldestIndex] = oldestBar.h
   // The oldest trend is assumed to be a downward one, with its stop price above the bars.
   let trend: Trend = { isUpward: false, startIndex: oldestIndex, extreme: secondBar.l, factor: step }
+  // The stop price of the second bar.
   let stop = Math.max(oldestBar.h, secondBar.h)
   // From the second bar to the one before the newest.
   for (let i = oldestIndex - 1; i > 0; i--) {
@@ -131,6 +132,7 @@ export const index_trend_sar: IndexModule = {
   calcNewData(obj, changeType, detail) {
     baseIndicator.calcNewData?.(obj, changeType, detail)
     const data = indexDataMap[obj.name]
+    // With a `begin` above 0, the results don't include the newest bars.
     if (changeType !== indexNewDataType.ADD || !data || data.begin) return
 
     // The bar that has just closed may have reversed the trend. Its stop price is then on the other side of the price,

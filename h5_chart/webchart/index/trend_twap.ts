@@ -21,6 +21,7 @@ interface Settings {
  */
 function sumsSincePeriodStart(values: readonly number[], periodIndexes: readonly number[], previousSum?: number) {
   const sums = [...values]
+  // A live update passes only two values.
   if (previousSum !== undefined) sums[1] = previousSum
   for (let k = sums.length - 2; k >= 0; k--) {
     const isSamePeriod = periodIndexes[k] === periodIndexes[k + 1]

@@ -24,7 +24,7 @@ const hasRisingVolume = (bar: KLinePoint, previousBar: KLinePoint | undefined): 
 export const index_turnover_volumes_in_panelBotom: IndexModule = {
   draw(ctx, panel, obj, firstIndex, lastIndex) {
     const firstBarIndex = Math.max(firstIndex, 0)
-    // Includes one more bar, left of the view, because the oldest visible bar is compared with it.
+    // Includes one more bar, because the oldest visible bar is compared with it. It is painted, too, left of the view.
     const bars = getElementsFrom(panel.name, firstBarIndex, lastIndex + 2)
     let maxVolume = 0
     for (const { v } of bars) if (v > maxVolume) maxVolume = v

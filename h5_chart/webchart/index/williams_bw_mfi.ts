@@ -35,11 +35,12 @@ export const index_williams_bw_mfi = indicator({
       return v ? ((h - l) / v) * factor : previousValue
     }
     const values = recursiveSeries(bars.length, valueAt, previous?.array)
-    // A live update computes only the newest value, but also needs the one before it, for the comparison.
+    // A live update computes only the newest value. `previous.array` is the value before it, for the comparison.
     if (previous) values.push(previous.array)
 
     // Newest first. The oldest bar keeps type 0, because it has nothing to be compared with.
     const array = values.map((y, x) => ({ x, y, type: 0 }))
+    // Whether the index and the volume are rising. `bwMfiGetType` updates both.
     const upList = [true, true]
     for (let k = values.length - 2; k >= 0; k--) {
       array[k].type = bwMfiGetType(values[k], bars[k].v, values[k + 1], bars[k + 1].v, upList)

@@ -8,23 +8,18 @@ import { calendarIntervals, getServerTimeRanges, getTimeRangesBetween } from '..
 import { getPeriodDate } from '../../time/periodCodes'
 import { specialTimezone } from '../../vocabulary/enumerations'
 
-interface AnchorPeriod {
-  start: number
-  /** First ms after the period. */
-  end: number
-}
-
 /**
- * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`, oldest first.
+ * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`, oldest first. The
+ * `end` of a period is the first ms after it.
  * `timeType` is a key of `calendarIntervals`, by default the day. Returns none if the unit of the chart's bars, such as
  * the month for 3-month bars, is at least as long as these periods.
  */
 export function getTimeRange(
   { sTime, eTime, timeType = 2 }: { sTime: number; eTime: number; timeType?: number },
   { period, trading_session: session }: _PanelParam,
-): AnchorPeriod[] {
+) {
   const unit = calendarIntervals[timeType]
-  // A longer unit has a higher code. `timeType` and `barUnit` use the same codes: 2 for days, 3 for weeks, 4 for months.
+  // A longer unit has a higher code, such as 2 for days and 3 for weeks.
   const { type: barUnit } = getPeriodDate(period)
   const isLongerThanBars = timeType > barUnit
   if (!unit || !isLongerThanBars) return []
@@ -50,7 +45,8 @@ export function endIndexOfCompletePeriods(endIndex: number, timeType: number, pa
   const [period] = getTimeRange({ sTime: oldestBar.t, eTime: oldestBar.t, timeType }, panel)
   if (!period) return endIndex
 
-  // `findBarIndexByTime` returns the number of bars that begin after the given time. Bars are newest first.
+  // The numbers of bars since the start and since the end of the period. `findBarIndexByTime` returns how many bars begin
+  // after a time.
   const endWithPeriod = findBarIndexByTime(bars, period.start - 1)
   const endWithoutPeriod = findBarIndexByTime(bars, period.end - 1)
   const isBarBeforeLoaded = endWithPeriod < bars.length

@@ -73,8 +73,8 @@ function continueAverage(prices: Numbers, period: number, oldestAverage: number,
 }
 
 /**
- * Computes an exponential average. To continue an earlier average, pass its value at the bar before the oldest price as
- * `previousAverage`. The result then ends with that value.
+ * Computes an exponential average at each price. To continue an earlier average, pass its value at the bar before the
+ * oldest price as `previousAverage`. The result then ends with that value, as an additional element.
  */
 export function calculateEMA(prices: Numbers, period: number, previousAverage?: number): number[] {
   if (isValidAverage(previousAverage)) return continueAverage(prices, period, previousAverage, nextExponential)
@@ -173,10 +173,8 @@ export const previousValuesOf = (values: Numbers, previous: number | undefined):
   previous === undefined ? values.slice(1) : [previous]
 
 /** Appends zeros for the oldest bars, which have no value yet. */
-export const padWithZeros = (values: Numbers, length: number): number[] => [
-  ...values,
-  ...Array.from({ length: Math.max(length - values.length, 0) }, () => 0),
-]
+export const padWithZeros = (values: Numbers, length: number): number[] =>
+  Array.from({ length: Math.max(length, values.length) }, (_, k) => values[k] ?? 0)
 
 /** Returns the standard deviation of the prices in each window. `averages` has the average of each window. */
 export function StdDev_Func(prices: Numbers, averages: Numbers, period: number): number[] {
@@ -203,12 +201,11 @@ export function exponentialMAOnBuffer(prices: Numbers, period: number, begin: nu
   const usedPrices = prices.slice(0, prices.length - begin)
   const meanCount = Math.min(period, usedPrices.length)
   const startMean = meanUpTo(usedPrices, usedPrices.length - 1, meanCount)
-  // The mean only stands for the oldest price. The other prices in it are averaged again, like all newer ones.
+  // The mean takes the place of the oldest price. All newer prices are added to it, even if they are part of the mean.
   return calculateEMA(usedPrices.slice(0, -1), period, startMean)
 }
 
-// Functions for series that are oldest first. `prevCalculated` is the number of prices that an earlier call with the
-// same buffer has already covered.
+// Functions for series that are oldest first.
 
 type AverageWriter = (
   prices: Numbers,
@@ -224,7 +221,8 @@ type NextValue = (prices: Numbers, i: number, period: number, previousAverage: n
 
 /**
  * Creates a function that writes an average into a buffer. The first average is the mean of the first `period` prices
- * or, with `startsWithPrice`, the first price. Elements before it are 0 or, with `allCompute`, the prices themselves.
+ * from `begin` on or, with `startsWithPrice`, the price at `begin`. Elements before it are 0 or, with `allCompute`, the
+ * prices themselves. To continue a buffer, pass as `prevCalculated` how many prices it already covers.
  *
  * If there are too few prices for the period, or if it is 1 or less, the buffer stays as it is, and the function returns
  * an empty list.
@@ -233,15 +231,16 @@ function createAverageWriter(nextValue: NextValue, { startsWithPrice = false } =
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
     if (period <= 1 || period > prices.length - begin) return []
 
-    // An earlier call has covered `prevCalculated` prices. The average at the last of them is computed again.
-    let nextIndex = prevCalculated - 1
-    if (prevCalculated === 0) {
-      const firstCount = startsWithPrice ? 1 : period
-      const firstIndex = begin + firstCount - 1
+    const firstCount = startsWithPrice ? 1 : period
+    const firstIndex = begin + firstCount - 1
+    const isNew = prevCalculated === 0
+    if (isNew) {
       for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0
       buffer[firstIndex] = meanUpTo(prices, firstIndex, firstCount)
-      nextIndex = firstIndex + 1
     }
+
+    // The last price of the earlier call may have changed, so its average is computed again.
+    const nextIndex = isNew ? firstIndex + 1 : prevCalculated - 1
     for (let i = nextIndex; i < prices.length; i++) buffer[i] = nextValue(prices, i, period, buffer[i - 1])
     return buffer
   }
@@ -260,7 +259,11 @@ export const get_webchart_SMMA_Array = createAverageWriter((prices, i, period, p
   nextSmoothed(prices[i], previousAverage, period),
 )
 
-/** Works like the functions from `createAverageWriter`, but computes the last three averages again. */
+/**
+ * Writes the linear weighted averages of the prices from `begin` on into a buffer. Elements before the first average are
+ * 0 or, with `allCompute`, the prices themselves. To continue a buffer, pass as `prevCalculated` how many prices it
+ * already covers.
+ */
 export const get_webchart_LWMA_Array: AverageWriter = (
   prices,
   period,
@@ -271,9 +274,10 @@ export const get_webchart_LWMA_Array: AverageWriter = (
 ) => {
   if (period <= 1 || period > prices.length - begin) return []
 
-  // The first price that completes a window.
-  const firstIndex = begin + period - 1
+  // The last three averages of an earlier call are computed again.
   const continuedIndex = prevCalculated - 3
+  // The first price that completes a window of `period` prices.
+  const firstIndex = begin + period - 1
   if (continuedIndex > firstIndex) return writeWeightedAverages(prices, period, buffer, continuedIndex)
 
   for (let i = 0; i < firstIndex; i++) buffer[i] = allCompute ? prices[i] : 0

@@ -124,10 +124,9 @@ export function createMarkFunctions() {
     const maxFutureSlots = 240
     const includesFuture = beginIndex < maxFutureSlots && request.replayMode === 0
     if (includesFuture) {
-      // Begins with the farthest slot. Slots between the newest bar and `data` are missing in `slots`, and get no markers.
-      for (let distance = maxFutureSlots; distance > 0; distance--) {
-        const barIndex = beginIndex - distance
-        // The newest bar has the bar index 0 and the slot index `addedBarCount`. Slot indexes count into the future.
+      // Bar indexes count back into the past, slot indexes into the future. The newest bar has the bar index 0 and the slot
+      // index `addedBarCount`. `slots` lacks the bars between the newest one and `data`, so these get no markers.
+      for (let barIndex = beginIndex - maxFutureSlots; barIndex < beginIndex; barIndex++) {
         const slotIndex = addedBarCount - barIndex
         list.push(...marksOfFutureSlot(barIndex, slotIndex, slots, request))
       }

@@ -36,7 +36,7 @@ export function histogram<Name extends string>(
   const visibleBars = (view: View) => getHistogramBars(view, view.firstIndex, view.lastIndex)
   const styleNames = Object.keys(styleConditions)
 
-  /** Returns a legend entry in the colour of a style, with the value of a bar or with "N/A". */
+  /** Returns a legend entry in the colour of a style, with the value of a bar or with "N/A". `format` is optional. */
   function legendEntry({ obj, styles }: Results, styleName: string, bar: IndexBar | undefined): TopLeftTextItem {
     const { lineColor } = styles[styleName]
     if (bar && format) return { text: format(bar.y), color: lineColor }
@@ -77,10 +77,12 @@ export function histogram<Name extends string>(
     legend(results, _barIndex, crosshairSlot) {
       const [bar] = getHistogramBars(results, crosshairSlot, crosshairSlot)
       const hasStyle = (styleName: string) => bar !== undefined && styleConditions[styleName](bar)
-      // Without a bar, the single entry has the colour of the first style.
-      const barStyle = styleNames.find(hasStyle) ?? styleNames[0]
-      const shownStyles = hasSingleLegendEntry ? [barStyle] : styleNames
-      return shownStyles.map((styleName) => legendEntry(results, styleName, hasStyle(styleName) ? bar : undefined))
+      if (hasSingleLegendEntry) {
+        // Without a bar, the entry has the colour of the first style.
+        const barStyle = styleNames.find(hasStyle) ?? styleNames[0]
+        return [legendEntry(results, barStyle, bar)]
+      }
+      return styleNames.map((styleName) => legendEntry(results, styleName, hasStyle(styleName) ? bar : undefined))
     },
   }
 }

@@ -176,21 +176,20 @@ export function indicator<Settings extends object, Name extends string>(
     const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     const end = begin + bars.length
     const computableEnd = definition.computableEnd?.(end, settingsOf<Settings>(obj), panel, obj) ?? end
-    // The range may grow to complete the period of the oldest bar.
-    if (computableEnd >= end) return { begin, end: computableEnd, missingCount: 0 }
-    // `end` includes the missing values. Otherwise, everything would be computed again at each update.
-    return { begin, end, missingCount: end - computableEnd }
+    // The range may grow to complete the period of the oldest bar. It never shrinks, or everything would be computed again
+    // at each update.
+    return { begin, end: Math.max(end, computableEnd), missingCount: Math.max(end - computableEnd, 0) }
   }
 
   /** Returns the results to store. They are empty if the legend must show only the title. */
   function createData(obj: DrawObj, series: Readonly<Record<string, Series>>, range: ComputedRange): IndexData {
     const [mainSeries] = Object.values(series)
+    // With a `missingCount`, the values are only missing until older bars are loaded.
     const hasTooFewBars = mainSeries.length === 0 && range.missingCount === 0
     if (hasTooFewBars && definition.hidesMissingValues) return {}
 
-    const data: IndexData = { ...series, ...range }
-    // By default, `end` also includes the oldest computed bars, which may have no value.
-    if (definition.endCountsValues) data.end = range.begin + mainSeries.length
+    const end = definition.endCountsValues ? range.begin + mainSeries.length : range.end
+    const data: IndexData = { ...series, ...range, end }
     // `compute` counts bar indexes from the newest bar that it gets. The chart counts them from its newest bar.
     shiftBarIndexes(data, range.begin)
     const shifts = plots.flatMap(({ shift }) => shift?.(settingsOf(obj)) ?? [])
@@ -202,6 +201,14 @@ export function indicator<Settings extends object, Name extends string>(
   const legendEntries = (results: Results, barIndex: number, crosshairSlot: number): TopLeftTextItem[] =>
     (definition.legend ?? plots).flatMap((plot) => plot.legend(results, barIndex, crosshairSlot))
 
+  /** Returns the legend before its first update: the title and, with `startsWithNA`, "N/A" for each value. */
+  function initialLegend(obj: DrawObj, data: IndexData): TopLeftTextItem[] {
+    const titleEntry = { text: initialTitle(settingsOf<Settings>(obj), obj), color: '' }
+    if (!definition.startsWithNA) return [titleEntry]
+    // No bar has the index NaN, so all values are missing.
+    return [titleEntry, ...legendEntries(resultsOf(obj, data), Number.NaN, Number.NaN)]
+  }
+
   /**
    * Computes the newest value of some series. `previousPosition` is the position in `data` of the bar before the newest
    * one. Returns undefined if the series can't continue from the values of that bar.
@@ -212,8 +219,8 @@ export function indicator<Settings extends object, Name extends string>(
     const settings = settingsOf<Settings>(obj)
     const bars = getElementsFrom(obj.belong ?? '', 0, definition.barsPerUpdate(settings))
     const series = definition.compute(bars, settings, previousValues, panel, obj)
-    const isComputed = series && numbersAt(0, series, names)
-    return isComputed ? series : undefined
+    const newestValues = series && numbersAt(0, series, names)
+    return newestValues ? series : undefined
   }
 
   /** Adds the values of a new bar. Returns false if everything must be computed again instead. */
@@ -250,20 +257,17 @@ export function indicator<Settings extends object, Name extends string>(
 
       const settings = settingsOf<Settings>(obj)
       const range = rangeToCompute(obj, panel, firstIndex, canvasWidth)
-      const bars = getElementsFrom(panel.name, range.begin, range.end - range.missingCount)
+      const computableEnd = range.end - range.missingCount
+      const bars = getElementsFrom(panel.name, range.begin, computableEnd)
       const series = definition.compute(bars, settings, undefined, panel, obj)
       if (!series) return
 
-      // If an indicator has a period, live updates check whether its main series has values. They look for a series with
-      // the name `dataKey`, or "array" by default.
-      const [mainSeries] = Object.keys(series)
-      const needsDataKey = 'period' in settings && mainSeries !== 'array'
-      if (needsDataKey) obj.dataKey = mainSeries
+      // The main series comes first. For an indicator with a period, `updateIndicator` needs its name, unless it is "array".
+      const [mainSeriesName] = Object.keys(series)
+      if ('period' in settings && mainSeriesName !== 'array') obj.dataKey = mainSeriesName
 
       const data = createData(obj, series, range)
-      // No bar has the index NaN, so these entries show "N/A".
-      const valueEntries = definition.startsWithNA ? legendEntries(resultsOf(obj, data), Number.NaN, Number.NaN) : []
-      data._top_left_TextArr = [{ text: initialTitle(settings, obj), color: '' }, ...valueEntries]
+      data._top_left_TextArr = initialLegend(obj, data)
       indexDataMap[obj.name] = data
       // Deferred, because a new indicator is added to the chart only after this calculation.
       if (range.missingCount > 0) setTimeout(() => webChart_TryNeedMoreData(panel))

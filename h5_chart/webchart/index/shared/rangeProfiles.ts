@@ -35,8 +35,8 @@ interface Layout {
 function currentBarSpan(profile: RangeProfile, panel: _PanelParam): BarSpan {
   const { startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 } = profile
   const span = findBarSpan(panel, { startTime, endTime: endTime - 1 })
-  // `firstIdx` was the index of the range's newest bar. Profiles since an anchor have none, and always end with the
-  // newest bar of the chart.
+  // `firstIdx` was the index of the range's newest bar. If it is above 0, the chart already had a newer bar. Profiles since
+  // an anchor have no `firstIdx`, and always end with the newest bar.
   return firstIdx > 0 ? span : { ...span, endXIdx: 0 }
 }
 
@@ -44,8 +44,7 @@ export function paintRangeProfile(ctx: CanvasRenderingContext2D, panel: _PanelPa
   const profile = rangeProfileOf(obj)
   if (!profile) return
   const span = currentBarSpan(profile, panel)
-  profile.startXIdx = span.startXIdx
-  profile.endXIdx = span.endXIdx
+  Object.assign(profile, span)
 
   const { left, width } = getSpanPosition(span, panel)
   const shapes = new ProfileShapes(panel)

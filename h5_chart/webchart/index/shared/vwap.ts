@@ -18,6 +18,15 @@ export interface VwapStep {
 
 const initialStep: VwapStep = { vwap: 0, totalVolume: 0, count: 0, meanVwap: 0, deviation: 0 }
 
+/**
+ * Returns the variance of some values (the square of their standard deviation) after another one was added. `distance`
+ * is the distance of the new value from the mean of the previous ones.
+ */
+function nextVariance(previousVariance: number, previousCount: number, distance: number): number {
+  const count = previousCount + 1
+  return (previousCount / count) * (previousVariance + distance ** 2 / count)
+}
+
 /** Adds a bar to the average. `applyTo` selects its price. A bar without volume counts as one with a volume of 1. */
 export function nextVwapStep(bar: KLinePoint, applyTo: number, previous = initialStep): VwapStep {
   const price = getValueByType(bar, applyTo) ?? Number.NaN
@@ -25,10 +34,9 @@ export function nextVwapStep(bar: KLinePoint, applyTo: number, previous = initia
   const totalVolume = previous.totalVolume + volume
   const vwap = previous.vwap + (price - previous.vwap) * (volume / totalVolume)
 
-  // The usual formulas for a running mean and a running population variance, which don't need the earlier values.
   const count = previous.count + 1
   const distance = vwap - previous.meanVwap
   const meanVwap = previous.meanVwap + distance / count
-  const variance = (previous.count / count) * (previous.deviation ** 2 + distance ** 2 / count)
+  const variance = nextVariance(previous.deviation ** 2, previous.count, distance)
   return { vwap, totalVolume, count, meanVwap, deviation: Math.sqrt(variance) }
 }
