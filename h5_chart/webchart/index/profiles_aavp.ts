@@ -189,8 +189,8 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
     name: 'aavp',
     startTime: Math.floor(startTime / 1000),
     endTime: Math.ceil(endTime / 1000),
-    // The service then also counts later trades, so each refresh can send the same `endTime`. A replay must not show
-    // these trades.
+    // With `setTime`, the service also counts trades after `endTime`, so each refresh can send the same time. A replay must
+    // not show these trades.
     setTime: !panelParam.isReplay,
   }
   clearInterval(requestTimer[name])
@@ -242,7 +242,7 @@ async function requestEventTimes(obj: DrawObj, panel: _PanelParam): Promise<void
   const isDeleted = indexDataMap[name] !== data
   if (isDeleted) return
 
-  // Starts the indicator if the times have arrived, or requests them again.
+  // `initProfile` starts the indicator if the times have arrived. Otherwise, it calls this function again.
   const restart = () => {
     data.isWaiting = false
     void initProfile(currentObjectOf(obj))

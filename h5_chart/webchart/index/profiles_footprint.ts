@@ -159,6 +159,7 @@ function calc(obj: FootprintObject): void {
   data.points = series.map(({ t, te }) => barsByTime.get(t) ?? { t, te, state: pointState.wait })
   data.begin = 0
   data.end = series.length
+  // Requests the volumes now, and then once a minute.
   data.minuteTimer.scheduleAtMinute02(requestData, obj, panel)
 }
 

@@ -45,10 +45,11 @@ export const index_profiles_tpo: IndexModule = {
       destroyed: deleteMarketProfile,
     }
 
-    // There are too many rows or columns.
-    if (errorKey === 'chart.TPOCalcFailed') deleteMarketProfile(obj)
-    // With the other error, the chart's bars are too long for the ranges. The profile then stays as it was.
-    if (!errorKey) updateRanges(obj, settings, panel)
+    const hasTooManyCells = errorKey === 'chart.TPOCalcFailed'
+    if (hasTooManyCells) deleteMarketProfile(obj)
+    // With the other error, the chart's bars are too long for the ranges. An existing profile then keeps its ranges.
+    else if (!errorKey) updateRanges(obj, settings, panel)
+    // Does nothing without a profile.
     requestRanges(obj, panel)
   },
 
@@ -71,6 +72,7 @@ export const index_profiles_tpo: IndexModule = {
   draw(ctx, panel, obj, firstIndex) {
     if (!panelPointsMap[panel.name]?.length) return
     if (!marketProfileOf(obj) && !currentErrorKey(obj)) index_profiles_tpo.calc?.(obj, firstIndex, panel.width)
+    // `calc` has created the profile, if possible.
     const hitShapes = marketProfileOf(obj) && paintMarketProfile(ctx, panel, obj)
     objSelAssistMap[obj.name] = { list: hitShapes }
   },

@@ -65,7 +65,7 @@ function updateProfile(obj: DrawObj, panel: _PanelParam): void {
   deleteProfile(obj)
   const minuteTimer = new MinuteTimer()
   volumnDistributionData[obj.name] = { ...rangeWithExtremes(panel), key, minuteTimer, isNeedRequest: true }
-  // Requests the rows now, and then once a minute.
+  // `scheduleAtMinute02` requests the rows now, and then once a minute.
   minuteTimer.scheduleAtMinute02(requestRows, obj, panel)
 }
 
@@ -79,10 +79,10 @@ function requestRows(obj: DrawObj, panelParam: _PanelParam): void {
     deleteProfile(drawObj)
     return
   }
-  // New bars may have opened since the last request. If the chart has been moved, the profile keeps its range until
-  // `scheduleUpdate` replaces it.
-  const isStillVisible = profile.key === profileKey(drawObj, panelParam)
-  if (isStillVisible) Object.assign(profile, rangeWithExtremes(panelParam))
+  // After the chart was moved, the profile keeps its range until `scheduleUpdate` replaces it.
+  const isChartMoved = profile.key !== profileKey(drawObj, panelParam)
+  // Otherwise, the range also includes the bars that have opened since the last request.
+  if (!isChartMoved) Object.assign(profile, rangeWithExtremes(panelParam))
   const params = {
     ...rowLayoutOf(drawObj),
     name: 'vrvp',
@@ -128,7 +128,8 @@ export const index_profiles_vrvp: IndexModule = {
     // Ticks only belong to the profile if its range ends with the newest bar.
     if (!panel || !profile?.price || profile.firstIdx !== 0) return
     addTickToRows(profile, profile.step ?? 0, point)
-    // Requests the rows now instead of in the next minute, because in a replay, the next bar may follow within a second.
+    // `scheduleAtMinute02` requests the rows now, and then once a minute. In a replay, the next bar may follow within a
+    // second.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestRows, obj, panel)
   },
 

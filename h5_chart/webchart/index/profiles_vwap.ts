@@ -151,6 +151,7 @@ const plot: Plot<'baseArray'> = {
   paint(ctx, view, yAxisPanel) {
     const { obj, panel } = view
     const bands = bandsOf(obj).map((band) => locateBand(band, view, yAxisPanel))
+    // Includes hidden lines at the edges of filled bands. They aren't painted, but have handles, too.
     const bandLines = bands.flatMap(({ lines }) => lines)
     for (const { style, points } of bandLines) if (style.show) strokePath(ctx, style, points)
     for (const { lines, fillColour } of bands) {
@@ -159,7 +160,6 @@ const plot: Plot<'baseArray'> = {
     paintAverage(ctx, view, yAxisPanel)
 
     const handleInterval = slotsBetweenHandles(panel)
-    // The only hidden lines in `bandLines` are those of filled bands. They have handles, too.
     const bandPoints = bandLines.flatMap(({ points }) => points)
     const handles = bandPoints.filter(({ slot }) => slot % handleInterval === 0)
     paintIndicatorHandles(ctx, obj, handles)
@@ -171,10 +171,7 @@ const plot: Plot<'baseArray'> = {
     )
   },
 
-  /**
-   * Returns the values at the bar under the crosshair, even if the lines are shifted. There are none in slots without a
-   * bar.
-   */
+  /** Returns the values of the bar `index`. There are none in slots without a bar. */
   legend(results, index) {
     const { obj, data } = results
     const { begin = 0, end = 0 } = data

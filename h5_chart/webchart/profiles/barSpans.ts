@@ -43,7 +43,8 @@ export function findBarSpan(panel: _PanelParam, { startTime, endTime, exceptEnd 
   const startIndex = findBarIndex(startTime)
   const endIndex = findBarIndex(endTime)
   const startBar = getElement(startIndex, panel)
-  // Whether the market is closed at `startTime`. A bar of the Tick period may begin and end at this time.
+  // Whether the market is closed at `startTime`. Compares `t`, too, because a bar of the Tick period may begin and end at
+  // this time, and belongs to the range then.
   const hasEnded = startBar !== undefined && startBar.t < startTime && startBar.te <= startTime
   // Indexes count back from the newest bar: the next bar has a lower index, the previous one a higher index.
   const oldestIndex = hasEnded ? startIndex - 1 : startIndex
@@ -74,8 +75,8 @@ export const isPriceRangeVisible = (high: number, low: number, panel: _PanelPara
   getYaxisValue(high, panel) < panel.height && getYaxisValue(low, panel) > 0
 
 /**
- * Returns the bars of a time range with their highest and lowest price. If the range starts before the oldest loaded
- * bar, returns only `state: false`. With `forceDraw`, returns the loaded part of the range instead.
+ * Returns the bars of a time range with their highest and lowest price. Returns only `state: false` if the range isn't
+ * on the time axis, or if it starts before the oldest loaded bar. With `forceDraw`, it may start earlier.
  */
 export function getHighLow(
   { belong = '' }: Pick<DrawObj, 'belong'>,
@@ -88,11 +89,13 @@ export function getHighLow(
   if (!isLoaded && !forceDraw) return { state: false }
 
   const { startXIdx, endXIdx } = findBarSpan(panelParam, timeSpan)
-  // The end is the newest bar, which has the lower index.
-  const { high, low } = findHighAndLow(bars, endXIdx, startXIdx)
   // `endXIdx` is NaN if the time axis doesn't reach the end of the range.
   const isOnTimeAxis = Number.isFinite(startTime) && Number.isFinite(endXIdx)
-  return { state: isOnTimeAxis, high, low, startXIdx, endXIdx, startTime, endTime }
+  if (!isOnTimeAxis) return { state: false }
+
+  // The end is the newest bar, which has the lower index.
+  const { high, low } = findHighAndLow(bars, endXIdx, startXIdx)
+  return { state: true, high, low, startXIdx, endXIdx, startTime, endTime }
 }
 
 /** Returns the position of a bar and a price in a panel. */
