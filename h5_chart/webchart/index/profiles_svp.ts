@@ -53,6 +53,7 @@ function fineRowHeightInPoints(panel: _PanelParam): number {
 const sessionHoursOf = ({ strandOption }: DrawObj) => strandOption as SessionHours
 
 function isPeriodAllowed(obj: DrawObj, { period }: _PanelParam): boolean {
+  // With `true`, capital letters are allowed in the code of the period.
   const [unit = ''] = parseTimeString(period, true)
   return kindOf(obj).allowedUnits.includes(unit.toUpperCase())
 }
@@ -147,6 +148,7 @@ export const index_profiles_svp: IndexModule = {
     if (hasNewSettings && isPeriodAllowed(obj, panel)) updateProfile(obj, panel)
     paintProfiles(ctx, panel, obj, {
       topPrice: ({ high = 0 }) => high,
+      // Rows without volume have their lines and labels, too.
       emptyRows: 'labels',
       minRows: 1,
       keepsExtendedLines: true,

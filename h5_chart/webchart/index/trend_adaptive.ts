@@ -118,10 +118,11 @@ export function calculateCMO(prices: readonly number[], period: number, index: n
 
 export const index_trend_vidya = indicator({
   compute(bars, { periodCmo, periodEma, applyTo }: VidyaSettings, previous) {
+    // The line appears with `periodEma` - 1 bars, although it shows only prices then.
     if (!previous && bars.length < periodEma - 1) return undefined
     const prices = pricesOf(bars, applyTo)
     const factor = 2 / (1 + periodEma)
-    // Instead of an average, the oldest `periodEma` bars have their price. A live update computes only the newest average.
+    // The oldest `periodEma` bars have their price instead of an average. A live update computes only the newest average.
     const averageCount = previous ? 1 : prices.length - periodEma
     const valueAt = (k: number, previousValue: number | undefined) => {
       if (previousValue === undefined || k >= averageCount) return prices[k]

@@ -40,9 +40,9 @@ interface Limits extends Readonly<Record<string, number>> {
 function breaksOutOfTriangle(prices: readonly number[]): boolean {
   const [, leadInStart, leadInEnd] = prices
   const [previousTurn, lastTurn, endPrice] = prices.slice(-3)
+  // Each limit lies beyond the prices of a move, by 38.2 % of that move.
   const upperLimit = Math.max(leadInStart, leadInEnd) + Math.abs(leadInStart - leadInEnd) * 0.382
   const lowerLimit = Math.min(previousTurn, lastTurn) - Math.abs(previousTurn - lastTurn) * 0.382
-  // Each limit lies beyond the prices of a move, by 38.2 % of that move.
   const isUpwards = endPrice > lastTurn
   return isUpwards ? endPrice > upperLimit : endPrice < lowerLimit
 }

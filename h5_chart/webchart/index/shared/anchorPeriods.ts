@@ -10,9 +10,8 @@ import { specialTimezone } from '../../vocabulary/enumerations'
 
 /**
  * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`, oldest first. The
- * `end` of a period is the first ms after it.
- * `timeType` is a key of `calendarIntervals`, by default the day. Returns none if the unit of the chart's bars, such as
- * the month for 3-month bars, is at least as long as these periods.
+ * `end` of a period is the first ms after it. `timeType` is a key of `calendarIntervals`, by default the day. Returns none
+ * if the unit of the chart's bars, such as the month for 3-month bars, is at least as long as these periods.
  */
 export function getTimeRange(
   { sTime, eTime, timeType = 2 }: { sTime: number; eTime: number; timeType?: number },

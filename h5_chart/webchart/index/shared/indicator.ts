@@ -184,7 +184,7 @@ export function indicator<Settings extends object, Name extends string>(
   /** Returns the results to store. They are empty if the legend must show only the title. */
   function createData(obj: DrawObj, series: Readonly<Record<string, Series>>, range: ComputedRange): IndexData {
     const [mainSeries] = Object.values(series)
-    // With a `missingCount`, the values are only missing until older bars are loaded.
+    // Values that `missingCount` counts may still come, when older bars are loaded.
     const hasTooFewBars = mainSeries.length === 0 && range.missingCount === 0
     if (hasTooFewBars && definition.hidesMissingValues) return {}
 

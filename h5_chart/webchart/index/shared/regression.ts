@@ -76,7 +76,8 @@ export function webchart_pointToLineDistance(
 
 /**
  * Whether each point is near the line that fits all of them. The maximum distance is `threshold`, or the fraction
- * `distanceRatio` of the price difference between the first and the last point.
+ * `distanceRatio` of the price difference between the first and the last point. With any `panelParam`, distances are
+ * differences in price.
  */
 export function webchart_checkDistances(
   points: readonly PricePoint[],

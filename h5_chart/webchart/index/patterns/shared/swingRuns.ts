@@ -52,8 +52,8 @@ const isWithin = (inner: ChartPatternMatch, outer: ChartPatternMatch): boolean =
  */
 export const mergeByTime: MergeMatches = (storedMatches, [newMatch]) => {
   const isStored = storedMatches.some((match) => isSamePattern(match, newMatch))
-  const isEndOfStoredMatch = !isStored && storedMatches.some((match) => isWithin(newMatch, match))
-  if (isEndOfStoredMatch) return { matches: [...storedMatches], isNew: false }
+  const isWithinStored = storedMatches.some((match) => isWithin(newMatch, match))
+  if (isWithinStored && !isStored) return { matches: [...storedMatches], isNew: false }
 
   const remaining = storedMatches.filter((match) => !isSamePattern(match, newMatch) && !isWithin(match, newMatch))
   return { matches: [...remaining, newMatch], isNew: !isStored }
