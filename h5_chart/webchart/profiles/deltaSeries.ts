@@ -65,7 +65,7 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: Bars): void 
     existingProfile.timeRanges.pop()
     loadDeltas(existingProfile, obj, panel, bars, postTypes.older)
   } else if (!existingProfile.minuteTimer?.timer) {
-    // There are no new bars, but the refresh was stopped.
+    // There are no new bars. This only starts the refresh again, which was stopped.
     loadDeltas(existingProfile, obj, panel, bars, postTypes.older)
   }
 }
@@ -143,31 +143,33 @@ export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tic
   if (!profile || !newestBar) return
 
   const { timeRanges, deltaMap, cvdMap } = profile
-  const isNewBar = changeType === indexNewDataType.ADD
-  if (isNewBar) {
+  if (changeType === indexNewDataType.ADD) {
     const { t, te } = newestBar
     for (const slots of [timeRanges, deltaMap, cvdMap]) slots.unshift({ t, te, state: pointState.request })
+    if (tickVol !== undefined) {
+      openBar(deltaMap[0], 0)
+      // The sum continues from the previous bar.
+      openBar(cvdMap[0], cvdMap[1]?.c)
+    }
   }
   timeRanges[0].state = pointState.request
 
-  const isOpenedByTick = isNewBar && tickVol !== undefined
   // The state of a bar is 1 if its last tick had a higher price than the tick before, and -1 if it had a lower one.
   const change = (Number(tickVol) || 0) * (newestBar.state ?? 0)
-  addToClose(deltaMap[0], change, isOpenedByTick ? 0 : undefined)
+  addToClose(deltaMap[0], change)
   if (!isCumulativeDelta(obj)) return
 
   const isFirstOfPeriod = !previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)
-  // The sum begins with the delta of this bar, or continues from the sum at the previous bar.
+  // The first bar of a period begins a new sum.
   if (isFirstOfPeriod) cvdMap[0] = { ...deltaMap[0] }
-  else addToClose(cvdMap[0], change, isOpenedByTick ? cvdMap[1]?.c : undefined)
+  else addToClose(cvdMap[0], change)
 }
 
-/**
- * Adds a change to the close of a bar. A new bar first gets its `open`. Without it, a new bar stays without values until
- * the service has sent them.
- */
-function addToClose(bar: DeltaBar, change: number, open: number | undefined): void {
-  if (open !== undefined) Object.assign(bar, { o: open, h: open, l: open, c: open })
+/** Gives a new bar its open, which is also its close until a change is added. */
+const openBar = (bar: DeltaBar, open: number | undefined) => Object.assign(bar, { o: open, h: open, l: open, c: open })
+
+/** Adds a change to the close of a bar. A bar without values stays so until the service has sent them. */
+function addToClose(bar: DeltaBar, change: number): void {
   if (bar.c === undefined) return
   bar.c = DecimalAdd(bar.c, change)
   bar.h = Math.max(bar.h ?? bar.c, bar.c)

@@ -24,11 +24,12 @@ export function findXIdxByPrice(
   return minusOneIfNone ? -1 : 0
 }
 
-/** Progress of the search for the end of a line. */
+/** The result of the search for the end of a line. It has one of these two fields. */
 interface LineEndSearch {
-  /** Start of the bar at which the line ends, or at which the search continues. */
-  readonly t: number
-  readonly isEndFound: boolean
+  /** Start time of the bar that ends the line. */
+  readonly endTime?: number
+  /** Start time of the bar with which the next search begins, if no bar ends the line yet. */
+  readonly nextTime?: number
 }
 
 const searchesBySeries = new WeakMap<readonly KLinePoint[], { version: number; byLine: Map<string, LineEndSearch> }>()
@@ -61,16 +62,16 @@ export function lineEndIndex(price: number, bars: readonly KLinePoint[], startId
 
   const searches = lineEndSearchesOf(bars)
   const lineKey = `${bars[startIdx].t},${price}`
-  const previousSearch = searches.get(lineKey)
-  if (previousSearch?.isEndFound) return findBarIndexByTime(bars, previousSearch.t)
+  const { endTime, nextTime } = searches.get(lineKey) ?? {}
+  if (endTime !== undefined) return findBarIndexByTime(bars, endTime)
 
-  const nextIndex = previousSearch ? findBarIndexByTime(bars, previousSearch.t) : startIdx
-  const endIndex = findXIdxByPrice(price, bars, nextIndex)
+  const searchStart = nextTime === undefined ? startIdx : findBarIndexByTime(bars, nextTime)
+  const endIndex = findXIdxByPrice(price, bars, searchStart)
   if (endIndex > 0) {
-    searches.set(lineKey, { t: bars[endIndex].t, isEndFound: true })
+    searches.set(lineKey, { endTime: bars[endIndex].t })
     return endIndex
   }
   // No closed bar ends the line. The next search begins with the bar that is now the newest one.
-  searches.set(lineKey, { t: bars[0].t, isEndFound: false })
+  searches.set(lineKey, { nextTime: bars[0].t })
   return undefined
 }
