@@ -108,13 +108,14 @@ function rangesCovering(bars: readonly KLinePoint[], panel: _PanelParam, periodC
   // A trading day may begin up to `zoneDiff` hours before midnight.
   const earlyStartMs = Math.max(panel.trading_session.zoneDiff ?? 0, 0) * HOUR
   const startOfYear = getStartOf(bars[bars.length - 1].t, yearCode, panel.name)
-  // The next range may also have begun, on the evening before its midnight.
+  // On Sunday evening, Monday's range may have begun, although its midnight is after the newest bar.
   const searchEnd = newestEnd + earlyStartMs
   const days = getLongXstandTradingTime5FutureWithVelmarsh(startOfYear, searchEnd, panel, periodCode)
   const ranges: TpoRangeData[] = []
   for (const [midnight, te] of days) {
     const evening = midnight - earlyStartMs
     const previousRange = ranges.at(-1)
+    // For example on Sunday, if the previous range has ended on Friday.
     const isEveningFree = previousRange !== undefined && previousRange.te <= evening
     const t = isEveningFree ? evening : midnight
     if (t < newestEnd) ranges.push({ t, te })
@@ -134,16 +135,21 @@ export function updateRanges(obj: DrawObj, settings: MarketSettings, panel: _Pan
   const reusableProfile = existingProfile?.key === key ? existingProfile : undefined
   if (!reusableProfile) deleteMarketProfile(obj)
 
-  const rangeKeyOf = ({ t, te }: TpoRangeData) => `${t}-${te}`
-  const loadedRanges = new Map(reusableProfile?.tRdata.map((range) => [rangeKeyOf(range), range]))
   const ranges = rangesCovering(bars, panel, `${periodTypeList[period]}${periodLength}`)
-  const tRdata = ranges.map((range) => loadedRanges.get(rangeKeyOf(range)) ?? range).reverse()
+  const tRdata = reuseLoadedRanges(ranges, reusableProfile?.tRdata ?? []).reverse()
 
   const TPOPricePoint = rowHeightInPoints(settings, panel, bars)
   const priceStep = pointsToPrice(TPOPricePoint, panel.y_axis.precision)
   const params = { ...TPOWidthMap[TPOWidth], priceStep }
   const requestInfo = reusableProfile?.requestInfo ?? { key, chunks: [], requesting: false, tokens: [] }
   volumnDistributionData[obj.name] = { key, tRdata, TPOPricePoint, params, requestInfo }
+}
+
+/** Returns the ranges. If one is among the loaded ranges, returns the loaded record instead, which has the data. */
+function reuseLoadedRanges(ranges: readonly TpoRangeData[], loadedRanges: readonly TpoRangeData[]): TpoRangeData[] {
+  const keyOf = ({ t, te }: TpoRangeData) => `${t}-${te}`
+  const loadedByKey = new Map(loadedRanges.map((range) => [keyOf(range), range]))
+  return ranges.map((range) => loadedByKey.get(keyOf(range)) ?? range)
 }
 
 /** Deletes the market profile of an indicator and aborts its requests. */

@@ -5,7 +5,7 @@
  */
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
-import { calcPocHandle } from '../objects/valueArea'
+import { calcPocHandle, isInValueArea } from '../objects/valueArea'
 import { colorFrom16toRgba, getFillColorByLineColor, getFontColorByBgColor } from '../paint/colours'
 import type { HitShape } from '../paint/hit'
 import { setContext } from '../paint/lineStyle'
@@ -99,23 +99,29 @@ const autoColor = 'rgb(0, 0, 0)'
 
 const sum = (numbers: readonly number[]): number => numbers.reduce((total, number) => total + number, 0)
 
-/** A price row of a market profile. */
-interface CellRow {
-  /** One entry for each time block, oldest first. It is 0 if the price wasn't traded in that time block. */
-  readonly cells: readonly number[]
-  /** Number of time blocks in which the price was traded. */
-  readonly cellCount: number
-  readonly lowerPrice: number
-  readonly upperPrice: number
-  /** Whether the row is the point of control. */
-  readonly isPoc: boolean
-  readonly isInValueArea: boolean
-  readonly isAreaBottom: boolean
-  readonly isAreaTop: boolean
+/** Returns the price rows of a range, lowest price first. */
+function createRows({ tpoMatrix, priceRange }: TpoRows, area: ValueArea) {
+  return tpoMatrix.map((cells: readonly number[], row) => ({
+    /** One entry for each time block, oldest first. It is 0 if the price wasn't traded in that time block. */
+    cells,
+    /** Number of time blocks in which the price was traded. */
+    cellCount: cells.filter((cell) => cell).length,
+    /** Whether the price was traded in the last time block. */
+    hasNewestCell: Boolean(cells.at(-1)),
+    lowerPrice: priceRange[row],
+    upperPrice: priceRange[row + 1],
+    /** Whether the row is the point of control. */
+    isPoc: row === area.midSize,
+    isInValueArea: isInValueArea(row, area),
+    // `beforeSize` and `afterSize` are the rows just below and above the value area.
+    isAreaBottom: row === area.beforeSize + 1,
+    isAreaTop: row === area.afterSize - 1,
+  }))
 }
 
+type CellRow = ReturnType<typeof createRows>[number]
+
 interface CellTable {
-  /** Lowest price first. */
   readonly rows: readonly CellRow[]
   /** The largest sum of a row's cells. A cell counts as 1, so this is the number of cells in the longest row. */
   readonly maxTotal: number
@@ -132,24 +138,10 @@ function getCellTable(tpoRows: TpoRows, areaPercent: number): CellTable {
   const cached = cachedTables.get(tpoRows)
   if (cached?.areaPercent === areaPercent) return cached
 
-  const { tpoMatrix, priceRange } = tpoRows
-  const totals = tpoMatrix.map(sum)
+  const totals = tpoRows.tpoMatrix.map(sum)
   // `addRange` leaves out an empty matrix, for which there is no value area.
-  const { midSize: pocRow, beforeSize, afterSize } = calcPocHandle({ volume: totals }, areaPercent) as ValueArea
-  // `beforeSize` and `afterSize` are the rows just below and above the value area.
-  const lowestAreaRow = beforeSize + 1
-  const highestAreaRow = afterSize - 1
-  const rows = tpoMatrix.map((cells, row) => ({
-    cells,
-    cellCount: cells.filter((cell) => cell).length,
-    lowerPrice: priceRange[row],
-    upperPrice: priceRange[row + 1],
-    isPoc: row === pocRow,
-    isInValueArea: row >= lowestAreaRow && row <= highestAreaRow,
-    isAreaBottom: row === lowestAreaRow,
-    isAreaTop: row === highestAreaRow,
-  }))
-  const table = { rows, maxTotal: Math.max(...totals), areaPercent }
+  const area = calcPocHandle({ volume: totals }, areaPercent) as ValueArea
+  const table = { rows: createRows(tpoRows, area), maxTotal: Math.max(...totals), areaPercent }
   cachedTables.set(tpoRows, table)
   return table
 }
@@ -163,7 +155,7 @@ class MarketPicture {
   /** Black or white, whichever contrasts with the background. */
   private readonly contrastColor: string
   private readonly palette: readonly string[]
-  private readonly dimmedPalette: readonly (string | undefined)[]
+  private readonly dimmedPalette: readonly string[]
   private readonly pocColor: string
   /** Colour of the letters in the POC row. It can't always be white, because `pocColor` may be white. */
   private readonly pocLetterColor: string
@@ -178,7 +170,7 @@ class MarketPicture {
     this.frontShapes = new ProfileShapes(panel)
     this.contrastColor = getFontColorByBgColor(panel._themeOption.backgroundColor)
     this.palette = paletteOf(style.blockBg)
-    this.dimmedPalette = this.palette.map((color) => getFillColorByLineColor(color, style.unValueAreaOpacity))
+    this.dimmedPalette = this.palette.map((color) => getFillColorByLineColor(color, style.unValueAreaOpacity) ?? color)
     this.pocColor = style.pocBg === autoColor ? this.contrastColor : style.pocBg
     this.pocLetterColor = this.pocColor.startsWith('#') ? getFontColorByBgColor(this.pocColor) : '#fff'
     this.plotRight = panel.width - panel.y_axis.width
@@ -246,6 +238,9 @@ class MarketPicture {
     const y = getYaxisValue(row.upperPrice, this.panel)
     const width = Math.max(cellWidth - 1, 1)
     const height = Math.max(rowHeight - 1, 1)
+    // The centre of the cells is (rowHeight - 1) / 2 below `y`. Letters are 2 px lower.
+    const letterY = y + (rowHeight + 3) / 2
+    const letterColorOnBlock = row.isPoc && style.showPOC ? this.pocLetterColor : '#fff'
     let packedColumn = 0
     for (let column = 0; column < row.cells.length; column++) {
       if (!row.cells[column]) continue
@@ -258,9 +253,8 @@ class MarketPicture {
       this.letters.push({
         text: wordMap[column % wordMap.length],
         x: x + width / 2,
-        // 2 px below the centre of the cell, which is `rowHeight` - 1 px high.
-        y: y + (rowHeight + 3) / 2,
-        color: style.showBlock ? this.letterColorOnBlock(row) : cellColor,
+        y: letterY,
+        color: style.showBlock ? letterColorOnBlock : cellColor,
         fontSize: letterFraction * Math.min(cellWidth, rowHeight),
       })
     }
@@ -270,11 +264,7 @@ class MarketPicture {
   private cellColor({ isPoc, isInValueArea }: CellRow, column: number): string {
     if (isPoc && this.style.showPOC) return this.pocColor
     const blockColors = isInValueArea ? this.palette : this.dimmedPalette
-    return blockColors[column % blockColors.length] ?? this.contrastColor
-  }
-
-  private letterColorOnBlock({ isPoc }: CellRow): string {
-    return isPoc && this.style.showPOC ? this.pocLetterColor : '#fff'
+    return blockColors[column % blockColors.length]
   }
 
   /** Marks the point of control and the edges of the value area, if they are in this row. */
@@ -295,14 +285,13 @@ class MarketPicture {
     }
   }
 
-  private addPocMark(layout: RangeLayout, { cells, cellCount, upperPrice }: CellRow): void {
+  private addPocMark(layout: RangeLayout, { cells, cellCount, hasNewestCell, upperPrice }: CellRow): void {
     const { style } = this
     const { left, cellWidth, rowHeight } = layout
     const y = getYaxisValue(upperPrice, this.panel)
     this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: style.pocBg, side: 'left' })
 
     // Only extends the row if its price was still traded in the last time block.
-    const hasNewestCell = Boolean(cells[cells.length - 1])
     if (!style.extendPOC || !style.showBlock || !hasNewestCell) return
     // An expanded row has a column for each time block. Otherwise, its cells are packed to the left.
     const columnCount = style.expand ? cells.length : cellCount
@@ -345,8 +334,8 @@ class MarketPicture {
     const close = this.bars[newestIndex].c
     const closeRow = rows.find(({ lowerPrice, upperPrice }) => lowerPrice <= close && close < upperPrice)
     // A close outside of all rows counts as one in the lowest row.
-    const { cells, cellCount } = closeRow ?? rows[0]
-    if (!cells[cells.length - 1]) return
+    const { cellCount, hasNewestCell } = closeRow ?? rows[0]
+    if (!hasNewestCell) return
 
     const x = style.expand ? cellsRight : left + cellCount * cellWidth
     this.marks.push({ x, y: getYaxisValue(close, panel), label: 'CLOSE', color: style.closePointColor, side: 'right' })
@@ -380,15 +369,15 @@ class MarketPicture {
     const { right } = layout
     const left = layout.left + cellsFraction * (right - layout.left)
     const baseWidth = right - left
-    const longestBarWidth = baseWidth * vp.width * 0.01
+    // Bars that grow from the right end as close to the cells as those that grow from the left.
+    const barsRight = vpDirection === 'right' ? left + baseWidth * vp.width * 0.01 : right
     const [lowestPrice, nextPrice] = rows.price
     const profile: Histogram = {
       rows,
       area: calcPocHandle(rows, volumnPoint),
       rowHeight: getYaxisValue(lowestPrice, this.panel) - getYaxisValue(nextPrice, this.panel),
       left,
-      // Bars that grow from the right end as close to the cells as those that grow from the left.
-      right: vpDirection === 'right' ? left + longestBarWidth : right,
+      right: barsRight,
       growsFrom: vpDirection,
       baseWidth,
       lineRange: { left, right },
