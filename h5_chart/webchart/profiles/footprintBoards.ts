@@ -30,11 +30,7 @@ interface CellNumbers {
   readonly digits: number
 }
 
-interface TableLine {
-  readonly label: string
-  readonly value: string
-  readonly color: string
-}
+type TableLine = ReturnType<typeof createTableLines>[number]
 
 /** The table of totals below a bar. */
 interface TotalsTable {
@@ -75,10 +71,9 @@ export function drawTotals(
   const sumsHeight = isTwoColumns ? cellNumbers.fontSize : 0
   for (const placedBar of bars) {
     const lines = createTableLines(placedBar.bar, options, cellNumbers.digits)
-    const fullTable = mayHaveFullTable && createFullTable(placedBar, metrics, cellNumbers, lines)
-    const hasFullTable = fullTable && hasFittingTexts(ctx, fullTable)
-    const table = hasFullTable ? fullTable : createSmallTable(placedBar, metrics, sumsHeight, lines)
-    if (hasFittingTexts(ctx, table)) drawTable(ctx, table, options)
+    const isFullTableDrawn =
+      mayHaveFullTable && drawFittingTable(ctx, createFullTable(placedBar, metrics, cellNumbers, lines), options)
+    if (!isFullTableDrawn) drawFittingTable(ctx, createSmallTable(placedBar, metrics, sumsHeight, lines), options)
   }
 }
 
@@ -104,7 +99,7 @@ function drawVolumeSums(
   for (const placedBar of bars) drawSum(placedBar.bar.inV ?? 0, buyLeft, placedBar)
 }
 
-function createTableLines(bar: FootprintBar, options: FootprintOptions, digits: number): TableLine[] {
+function createTableLines(bar: FootprintBar, options: FootprintOptions, digits: number) {
   const formatVolume = (volume = 0) => transFormNum(Math.abs(volume), true, { digits })
   const translate = (key: string) => page.t?.(`chart.${key}`) ?? ''
   const delta = deltaOf(bar)
@@ -176,12 +171,12 @@ function measureTexts(ctx: Context, { fontSize, lines }: TotalsTable) {
   return { labelWidth, contentWidth: labelWidth + valueWidth }
 }
 
-const hasFittingTexts = (ctx: Context, table: TotalsTable): boolean =>
-  table.width > measureTexts(ctx, table).contentWidth + table.minFreeWidth
-
-function drawTable(ctx: Context, table: TotalsTable, { boardBg, boardColor }: FootprintOptions): void {
+/** Paints a table if its texts fit. Returns whether they do. */
+function drawFittingTable(ctx: Context, table: TotalsTable, { boardBg, boardColor }: FootprintOptions): boolean {
   const { x, y, width, height, fontSize, lines, lineMiddle } = table
   const { labelWidth, contentWidth } = measureTexts(ctx, table)
+  if (width <= contentWidth + table.minFreeWidth) return false
+
   Object.assign(ctx, { shadowBlur: 10, shadowColor: 'rgba(0, 0, 0, 0.1)', fillStyle: boardBg })
   ctx.fillRect(x, y, width, height)
   Object.assign(ctx, { shadowBlur: 0, shadowColor: 'transparent', textAlign: 'left', textBaseline: 'middle' })
@@ -193,4 +188,5 @@ function drawTable(ctx: Context, table: TotalsTable, { boardBg, boardColor }: Fo
     setContext(ctx, { fillStyle: color, font: getFont(fontSize, 'bold') })
     ctx.fillText(value, labelX + labelWidth, y + lineMiddle(i))
   }
+  return true
 }

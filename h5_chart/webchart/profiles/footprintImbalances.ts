@@ -78,16 +78,18 @@ export function getImbalances(bar: FootprintBar, rule: ImbalanceRule, rowsPerCel
 function computeImbalances(bar: FootprintBar, rule: ImbalanceRule, rowsPerCell: number): Imbalance[] {
   const { priceRange = [] } = bar
   const { sellRows, buyRows } = findImbalancedRows(bar, rule.imbalanceMultiple / 100)
+  // A cell joins `rowsPerCell` rows, and is identified by its lowest row.
   const createImbalances = (rows: readonly number[], isBuy: boolean): Imbalance[] => {
+    // Zones need at least `imbalanceSize` adjacent rows.
     const zoneRows = getConsecutiveNumbers(rows, rule.imbalanceSize)
-    const lowestZoneRows = new Set(lowestRowsOfCells(zoneRows, rowsPerCell))
-    return lowestRowsOfCells(rows, rowsPerCell).map((lowestRow) => ({
-      row: lowestRow,
-      low: priceRange[lowestRow],
+    const zoneCells = cellsOfRows(zoneRows, rowsPerCell)
+    return Array.from(cellsOfRows(rows, rowsPerCell), (cell) => ({
+      row: cell,
+      low: priceRange[cell],
       // The uppermost cell may have fewer rows than the others.
-      high: priceRange[Math.min(lowestRow + rowsPerCell, priceRange.length - 1)],
+      high: priceRange[Math.min(cell + rowsPerCell, priceRange.length - 1)],
       isBuy,
-      isZone: lowestZoneRows.has(lowestRow),
+      isZone: zoneCells.has(cell),
     }))
   }
   return [...createImbalances(sellRows, false), ...createImbalances(buyRows, true)]
@@ -97,7 +99,8 @@ function findImbalancedRows({ buyVols = [], sellVols = [], volumns = [] }: Footp
   const sellRows: number[] = []
   const buyRows: number[] = []
   for (let row = 0; row + 1 < volumns.length; row++) {
-    // Compares the sells with the buys of the next higher row, because the ask price is above the bid price.
+    // Compares the sells with the buys of the next higher row, because the ask price is above the bid price. 1 means
+    // that the sells are much larger, 2 that the buys are.
     const largerSide = isImbalanced(sellVols[row], buyVols[row + 1], multiple)
     if (largerSide === 1) sellRows.push(row)
     if (largerSide === 2) buyRows.push(row + 1)
@@ -105,11 +108,9 @@ function findImbalancedRows({ buyVols = [], sellVols = [], volumns = [] }: Footp
   return { sellRows, buyRows }
 }
 
-/** Returns the lowest row of each cell that contains some of the given rows. */
-function lowestRowsOfCells(rows: readonly number[], rowsPerCell: number): readonly number[] {
-  if (rowsPerCell === 1) return rows
-  return [...new Set(rows.map((row) => row - (row % rowsPerCell)))]
-}
+/** Returns the cells that contain some of the given rows. A cell is identified by its lowest row. */
+const cellsOfRows = (rows: readonly number[], rowsPerCell: number): Set<number> =>
+  new Set(rows.map((row) => row - (row % rowsPerCell)))
 
 /**
  * Returns the index of the bar that ends an imbalance zone: the first one that trades through an edge of the zone, from
@@ -176,15 +177,15 @@ export function findZonesReachingView(
   const tradedPrices = new TradedPrices()
   for (let barIndex = oldestVisibleIndex + 1; barIndex < footprints.length; barIndex++) {
     const bar = bars[barIndex]
-    // A zone ends when a newer bar trades through one of its edges. If newer bars have traded at all prices of this
-    // bar, none of its zones is left, and it adds no prices to `tradedPrices`.
+    // Newer bars have traded at all prices of this bar. So its zones have all ended, and it adds no prices.
     if (tradedPrices.includeRange(bar.l, bar.h)) continue
 
     const isVisible = bar.h >= visiblePrices.low && bar.l <= visiblePrices.high
     const imbalances = isVisible ? findImbalances(footprints[barIndex]) : undefined
-    for (const zone of imbalances ?? []) {
-      const hasEnded = tradedPrices.include(zone.low) || tradedPrices.include(zone.high)
-      if (zone.isZone && !hasEnded) reachingZones.push({ barIndex, zone })
+    for (const imbalance of imbalances ?? []) {
+      // A zone ends when a newer bar trades through one of its edges.
+      const hasEnded = tradedPrices.include(imbalance.low) || tradedPrices.include(imbalance.high)
+      if (imbalance.isZone && !hasEnded) reachingZones.push({ barIndex, zone: imbalance })
     }
     tradedPrices.add(bar)
     if (tradedPrices.includeRange(visiblePrices.low, visiblePrices.high)) break

@@ -101,8 +101,9 @@ class FootprintPicture {
     this.metrics = getFootprintMetrics(panel, options.type)
     this.plotRight = panel.width - panel.y_axis.width + 1
     const zeroY = this.scale.y(0)
-    // The price scale is linear.
-    const priceAt = (y: number) => (zeroY - y) / (zeroY - this.scale.y(1))
+    // The price scale is linear, so every price step of 1 has the same height in px.
+    const unitHeight = zeroY - this.scale.y(1)
+    const priceAt = (y: number) => (zeroY - y) / unitHeight
     this.visiblePrices = { low: priceAt(panel.height), high: priceAt(0) }
     this.markColor = getVisibleLineColour(panel._themeOption.backgroundColor, options.pointColor)
     this.digits = Math.min(Number(panel.stock?.volDigits) || 0, 2)
@@ -150,19 +151,18 @@ class FootprintPicture {
   private prepareCells(bar: FootprintBar, rowsPerCell: number): FootprintCells | undefined {
     return this.withTimeLimit((mayCompute) => {
       const cells = getFootprintCells(bar, this.options, rowsPerCell, mayCompute)
-      // Also paints the strip, so that its time counts. It is cached until `addStrips` needs it.
+      // Only fills the cache of `footprintStrip`, so that this time counts, too. `addStrips` gets the strip from there.
       if (this.isDense && cells?.valueArea) footprintStrip(cells)
       return cells
     })
   }
 
-  private addValueAreaEdges(centreX: number, rowEdges: readonly number[], { beforeSize, afterSize }: ValueArea): void {
-    // `beforeSize` and `afterSize` are the rows just below and above the value area. Edge i is the lower edge of row i.
-    const lowPrice = rowEdges[beforeSize + 1]
-    const highPrice = rowEdges[afterSize]
+  private addValueAreaEdges(centreX: number, rowEdges: readonly number[], valueArea: ValueArea): void {
+    const { beforeSize: rowBelowArea, afterSize: rowAboveArea } = valueArea
     const x = centreX + this.metrics.columnLefts[0]
-    this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(lowPrice) })
-    this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(highPrice) })
+    // `rowEdges` has the lower edge of each row.
+    this.valueAreaEdges.push({ name: 'VAL', x, y: this.scale.y(rowEdges[rowBelowArea + 1]) })
+    this.valueAreaEdges.push({ name: 'VAH', x, y: this.scale.y(rowEdges[rowAboveArea]) })
   }
 
   private addCells(centreX: number, rowEdges: readonly number[], { columns, valueArea }: FootprintCells): void {
@@ -272,19 +272,22 @@ class FootprintPicture {
     }
   }
 
-  /** Adds zones from their bar to the visible bar that ends them, or to the price axis. */
+  /**
+   * Adds zones from their bar to the visible bar that ends them, or to the price axis. The bars to the left of the view
+   * haven't ended any of these zones.
+   */
   private addZones(zones: readonly BarZone[], bars: readonly KLinePoint[], newestIndex: number, oldestIndex: number) {
     const { options, metrics, scale } = this
     // 0x7e is 49 % of 255.
     const sellColor = `${hex2rgb(options.sellImbalanceColor)?.color}7e`
     const buyColor = `${hex2rgb(options.buyImbalanceColor)?.color}7e`
     for (const { barIndex, zone } of zones) {
-      // Indexes count back from the newest bar. No bar to the left of the view has ended the zone.
-      const nextBarIndex = barIndex - 1
-      const firstPossibleEnd = Math.min(nextBarIndex, oldestIndex)
-      const endIndex = findZoneEnd(zone, bars, firstPossibleEnd, newestIndex)
+      // Newer bars have lower indexes. The search begins with the next bar, or with the first one in the view.
+      const searchStart = Math.min(barIndex - 1, oldestIndex)
+      const endIndex = findZoneEnd(zone, bars, searchStart, newestIndex)
+      const hasEnded = endIndex >= 0
       const left = Math.max(scale.x(barIndex) + metrics.right + markDistance, 0)
-      const right = endIndex < 0 ? this.plotRight : scale.x(endIndex) + metrics.left - markDistance
+      const right = hasEnded ? scale.x(endIndex) + metrics.left - markDistance : this.plotRight
       if (right > left) this.addImbalanceBox(zone.isBuy ? buyColor : sellColor, left, right - left, zone)
     }
   }

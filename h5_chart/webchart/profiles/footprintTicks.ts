@@ -49,7 +49,7 @@ export function addTickToFootprint(
   if (!rowHeight) return
 
   const rows = extendRows(c, rowHeight, { priceRange, buyVols, sellVols, volumns })
-  // The price may still be outside the rows, because a tick adds at most `maxNewRows` of them.
+  // A tick adds at most `maxNewRows` rows. If its price is still outside, it counts in the lowest or the highest row.
   const lastRow = rows.volumns.length - 1
   const row = Math.min(Math.max(rowIndexAt(rows.priceRange, rowHeight, c), 0), lastRow)
   bar.priceRange = rows.priceRange
