@@ -182,6 +182,7 @@ export class ProfileShapes {
 
       const width = Math.max(barLength(rows.volumeRate[largestRow], profile, style), 1)
       const x = growsFrom === 'left' ? left : right - width
+      // The price of a row is its lower edge. A bar for several rows is also 1 px high, and lies at the lowest of them.
       const y = getYaxisValue(rows.price[lowestRow], this.panel) - rowHeight
       const isInArea = area !== undefined && isInValueArea(largestRow, area)
       this.addHitBox(isInArea ? style.valueAreaColor : style.disValueAreaColor, { x, y, width, height })
@@ -199,12 +200,13 @@ export class ProfileShapes {
     // The distance between the lower edges of neighbouring rows.
     const rowDistance = price.length > 1 ? bottomY - getYaxisValue(price[1], this.panel) : rowHeight
     const rowsPerBar = Math.max(Math.floor(1 / rowDistance), 1)
-    const rowsBelowPanel = Math.max(Math.floor((topY - this.panel.height) / rowDistance), 0)
-    const rowsBelowPanelTop = Math.ceil(bottomY / rowDistance)
+    // Rows are hidden if their upper edge is below the panel, or their lower edge above it.
+    const firstVisibleRow = Math.max(Math.floor((topY - this.panel.height) / rowDistance), 0)
+    const firstRowAbovePanel = Math.ceil(bottomY / rowDistance)
     // The first row is a multiple of `rowsPerBar`, so that each bar of the histogram combines the same rows
     // after the chart was scrolled.
-    const firstRow = rowsBelowPanel - (rowsBelowPanel % rowsPerBar)
-    return { firstRow, endRow: Math.min(rowsBelowPanelTop, price.length), rowsPerBar }
+    const firstRow = firstVisibleRow - (firstVisibleRow % rowsPerBar)
+    return { firstRow, endRow: Math.min(firstRowAbovePanel, price.length), rowsPerBar }
   }
 
   private addValueLine(profile: Histogram, { row, heightFraction, isExtended, pen }: ValueLine): void {
@@ -214,6 +216,7 @@ export class ProfileShapes {
     const isLeftOut = emptyRows === 'nothing' && !rows.volume[row]
     if (price === undefined || isLeftOut) return
 
+    // Without a range of its own, the line is as wide as the histogram.
     const { left, right } = lineRange ?? profile
     const endX = isExtended && extendedEndX ? extendedEndX(price) : right
     if (!this.overlapsPlot(left, endX)) return
@@ -231,7 +234,7 @@ export class ProfileShapes {
 
   private addLabels(profile: Histogram, style: ProfileStyle): void {
     const { rowHeight, left, right, growsFrom, labelSizes } = profile
-    // All labels begin at `left` then, so their texts needn't be measured.
+    // Only saves time: all labels would begin at `left`, and be left out below after their texts were measured.
     if (growsFrom === 'left' && !this.isLabelShown(left)) return
 
     const color = this.labelColor(style)
@@ -246,8 +249,9 @@ export class ProfileShapes {
       const x = growsFrom === 'left' ? left : right - clientWidth - labelGap
       if (!this.isLabelShown(x)) continue
 
-      // The top of the label, so that its centre is that of the row.
-      const y = getYaxisValue(lowerPrice, this.panel) - (rowHeight + clientHeight) / 2
+      const rowBottom = getYaxisValue(lowerPrice, this.panel)
+      // The top of a label that is centred in its row.
+      const y = rowBottom - (rowHeight + clientHeight) / 2
       this.labels.push({ text, x, y, style: textStyle, color })
     }
   }
@@ -271,6 +275,7 @@ export class ProfileShapes {
       setContext(ctx, { strokeStyle: pen.color, lineWidth })
       setLineStyle(ctx, pen.dash, lineWidth)
       ctx.beginPath()
+      // All lines are horizontal.
       for (const [from, to] of segments) {
         ctx.moveTo(from.x, lineCentre(from.y))
         ctx.lineTo(to.x, lineCentre(to.y))

@@ -32,7 +32,8 @@ export function rowIndexAt(lowerEdges: readonly number[], rowHeight: number, pri
   }
   // `from` is now the number of edges that aren't above the price.
   const row = from - 1
-  const isHighestRow = row >= 0 && row === lowerEdges.length - 1
+  if (row < 0) return -1
+  const isHighestRow = row === lowerEdges.length - 1
   const isAbove = isHighestRow && price >= DecimalAdd(lowerEdges[row], rowHeight)
   return isAbove ? row + 1 : row
 }
@@ -51,7 +52,8 @@ export function addTickToRows(profile: LiveProfile, rowHeight: number, { c, tick
   if (!isCountable) return
 
   const row = rowIndexAt(price, rowHeight, c)
-  // If the price is still outside after `maxNewRows` new rows, the tick counts in the outermost one.
+  // The outermost row is new in the first two cases, so it has no other volume. It gets the tick even if the price is
+  // still outside.
   if (row < 0) {
     addRowsBelow(price, volume, rowHeight, c)
     volume[0] = tickVolume

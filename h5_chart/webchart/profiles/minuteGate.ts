@@ -11,7 +11,7 @@ export async function shouldRequestThisMinute({ name }: { readonly name: string 
   const indicatorData = indexDataMap[name]
   if (!indicatorData) return false
   const minute = new Date().getMinutes()
-  // The default is an ordinary minute, too: in minute 1 of an hour, the first request waits for the next minute.
+  // The first request has no earlier minute to compare with. In minute 1 of an hour, it waits for the next minute.
   const { lastRequestMinute = 1 } = indicatorData
   if (minute === lastRequestMinute) return false
   indicatorData.lastRequestMinute = minute

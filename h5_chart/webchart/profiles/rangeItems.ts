@@ -26,9 +26,11 @@ export function addFirstRow(range: ProfileRangeItem, previousRange: ProfileRange
 
   // Distance from `lowestPrice` to the price of the tick, in rows.
   const distance = DecimalDiv(c - lowestPrice, priceOffset)
-  // A price on the edge between two rows belongs to the row that is closer to `lowestPrice`: row 1 for a distance of 2,
-  // and row -2 for a distance of -2.
-  const rowOffset = distance > 0 ? Math.ceil(distance) - 1 : Math.floor(distance)
+  const rowAtPrice = Math.floor(distance)
+  // A price on the edge between two rows belongs to the row that is closer to `lowestPrice`. Above it, that is the lower
+  // of the two.
+  const isOnEdgeAbove = distance > 0 && distance === rowAtPrice
+  const rowOffset = isOnEdgeAbove ? rowAtPrice - 1 : rowAtPrice
   const rowPrice = DecimalAdd(lowestPrice, DecimalMul(rowOffset, priceOffset))
   Object.assign(range, {
     price: [rowPrice],

@@ -45,7 +45,7 @@ export function sessionsOf(bars: readonly Pick<ProfileRangeItem, 't' | 'te'>[], 
 
   const { startOffset, duration } = sessionTiming(hours)
   const sessionStarts = new Set<number>()
-  // One session begins on each day.
+  // One session begins on each day. It counts even if it doesn't overlap the bars of this day.
   const startOnDayOf = (time: number) => dayOf(time) * DAY + startOffset
   for (const { t, te } of bars) {
     sessionStarts.add(startOnDayOf(t))
