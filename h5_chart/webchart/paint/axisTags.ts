@@ -41,6 +41,7 @@ export function paintPriceTag(ctx: Context, panel: _PanelParam, tag: PriceTag): 
   setContext(ctx, { font, textBaseline: 'top', textAlign: 'left' })
   const maxTextWidth = Math.max(...tag.lines.map(({ text }) => textWidth(ctx, text, font)))
   const left = axisLeft + y_axis.wPtTag
+  // `y` is the centre of the first line. Further lines follow below it.
   const top = crispPen(ctx, 1).snapToPixel(tag.y - oneLineHeight / 2)
   const width = maxTextWidth + 2 * padding
   const height = oneLineHeight + (tag.lines.length - 1) * lineHeight
@@ -125,7 +126,7 @@ export function drawTimeInXAxis(ctx: Context, drawObj: DrawObj, panelParam: _Pan
   const isVisible = x >= 0 && x <= right
   if (!x_axis.visibility || !mainPanel || !isVisible) return
 
-  // Vertical lines and cross lines lead through all panels.
+  // Only vertical lines and cross lines always have a time tag. They lead through all panels.
   const crossesAllPanels = toolInfoOf(drawObj).hasTimeTag
   const target = crossesAllPanels ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, bottom: height }
   const top = target.bottom - x_axis.height + x_axis.font_y_offset

@@ -28,10 +28,10 @@ export function traceHorizontal(ctx: CanvasRenderingContext2D, pen: CrispPen, y:
 
 export function crispPen(ctx: CanvasRenderingContext2D, lineWidth: number): CrispPen {
   const pixelRatio = Math.max(webchartGetPixelRatio(ctx), 1)
+  // How many rows of device pixels the line covers.
   const lineDevicePixels = Math.max(Math.round(lineWidth * pixelRatio), 1)
   return {
-    // Lines that are thinner than a device pixel keep their width. They look lighter, and still cover only one row of
-    // pixels.
+    // Lines that are thinner than a device pixel keep their width, and look lighter.
     lineWidth: lineWidth * pixelRatio < 1 ? lineWidth : lineDevicePixels / pixelRatio,
     lineCentre: (coordinate) => {
       // In device pixels. The edge of the line is between two pixels.

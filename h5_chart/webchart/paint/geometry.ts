@@ -102,15 +102,13 @@ export function isInBox({ x, y }: Point, p: Point, q: Point): boolean {
   return x >= Math.min(p.x, q.x) && x <= Math.max(p.x, q.x) && y >= Math.min(p.y, q.y) && y <= Math.max(p.y, q.y)
 }
 
-/** Values of the parameter `crossingChoice`. Any other value selects the default. */
-const nearestCrossing = 1
-const farthestCrossing = 2
-
 /**
  * Returns the point where the ray from `sPoint` through `ePoint` crosses a border line of the plot area. Border lines
- * continue beyond the corners. By default, a ray that starts in the plot area ends at the nearest crossing, and any
- * other ray at the farthest, so that the whole visible part of the ray is included. Undefined if a sloped ray crosses
- * no border line.
+ * continue beyond the corners. Undefined if a sloped ray crosses no border line.
+ *
+ * `crossingChoice` is 1 for the nearest crossing, and 2 for the farthest. By default, it is the nearest one for a ray
+ * that starts in the plot area, and the farthest one for any other, so that the whole visible part of the ray is
+ * included.
  */
 export function getPointOfIntersection(sPoint: Point, ePoint: Point, panelParam: _PanelParam, crossingChoice = 0) {
   const area = plotArea(panelParam)
@@ -124,10 +122,9 @@ export function getPointOfIntersection(sPoint: Point, ePoint: Point, panelParam:
   if (dy === 0) return { x: dx < 0 ? area.left : area.right, y: start.y }
 
   const crossings = crossingsOfRay(start, end, area)
-  const defaultChoice = isInArea(start, area) ? nearestCrossing : farthestCrossing
-  const isValidChoice = crossingChoice === nearestCrossing || crossingChoice === farthestCrossing
-  const choice = isValidChoice ? crossingChoice : defaultChoice
-  crossings.sort((a, b) => (choice === nearestCrossing ? a.position - b.position : b.position - a.position))
+  const isDefault = crossingChoice !== 1 && crossingChoice !== 2
+  const takesNearest = isDefault ? isInArea(start, area) : crossingChoice === 1
+  crossings.sort((a, b) => (takesNearest ? a.position - b.position : b.position - a.position))
   return crossings[0]?.point
 }
 
@@ -175,8 +172,8 @@ export function pointOnLine(start: Point, target: Point, position: number): Poin
  */
 export function endOfRay(start: Point, target: Point, area: Area): Point {
   if (start.x === target.x && start.y === target.y) return target
-  // Only of the borders toward which the ray leads, such as the right one and the top one. The ray leaves the area at the
-  // first of the two. Positions on the ray: 0 is `start`, 1 is `target`.
+  // `borderPositions` only returns the borders toward which the ray leads, such as the right one and the top one. The ray
+  // leaves the area at the first of the two.
   const exitPosition = Math.min(...borderPositions(start, target, area))
   return exitPosition >= 0 ? pointOnLine(start, target, exitPosition) : target
 }
@@ -201,15 +198,16 @@ export function sideEndOfRay(start: Point, target: Point, { left, right }: Area)
  * leads away from the area.
  */
 export function rayEndPastArea(start: Point, target: Point, { left, top, right, bottom }: Area): Point {
+  // The ray passes this corner last. Its end is the foot of the perpendicular from there.
   const farthestCorner = { x: target.x < start.x ? left : right, y: target.y < start.y ? top : bottom }
   const endPosition = footPosition(start, target, farthestCorner)
   return endPosition > 0 ? pointOnLine(start, target, endPosition) : start
 }
 
 /**
- * Returns the last point where the ray from `start` through `target` crosses a border line of an area. Border lines
- * continue beyond the corners. A triangle between two such rays covers the whole part of the area between them. Returns
- * `target` if the ray leads away from the area.
+ * Returns an end for the ray from `start` through `target`, so that a triangle between two such rays covers the whole
+ * part of an area between them. The end is the last crossing with a border line, often beyond a corner. Returns `target`
+ * if the ray leads away from the area.
  */
 export function lastCrossingOfRay(start: Point, target: Point, area: Area): Point {
   const lastPosition = Math.max(...borderPositions(start, target, area))
@@ -224,8 +222,7 @@ export function footOfPerpendicular(lineStart: Point, lineEnd: Point, point: Poi
 }
 
 /**
- * Returns how far along a line a point is: 0 at the height of `start`, 1 at that of `target`, and negative before
- * `start`.
+ * Returns the foot of the perpendicular from a point to a line, as a position on this line: 0 is `start`, 1 is `target`.
  */
 function footPosition(start: Point, target: Point, { x, y }: Point): number {
   const dx = target.x - start.x
@@ -246,8 +243,8 @@ export interface EdgePoints {
 }
 
 /**
- * Returns where the line through two points enters and leaves an area. With mode 1, `list` contains ends for a fill,
- * which can be farther out than these points.
+ * Returns where the line through two points enters and leaves an area. With mode 1, `list` contains ends for a fill
+ * instead, which can be farther out.
  */
 export function getLineEdgePoints(point1: Point, point2: Point, area: Area, mode: 1 | 2 = 1): EdgePoints {
   const slope = (point2.y - point1.y) / (point2.x - point1.x)
@@ -255,15 +252,17 @@ export function getLineEdgePoints(point1: Point, point2: Point, area: Area, mode
   if (Number.isNaN(slope)) return { list: [point1, point2], sortNearList: [point1, point2], slope }
 
   const crossings = borderCrossings(point1, slope, area)
+  // A fill between two horizontal or two vertical lines covers the corners anyway.
   const isSloped = Number.isFinite(slope) && slope !== 0
   const needsFillEnds = mode === 1 && isSloped
   const list = needsFillEnds ? fillEndsOfLine(point1, point2, slope, area) : [...crossings]
   return { list, sortNearList: crossings, slope }
 }
 
-const byX = (a: Point, b: Point): number => a.x - b.x
-
-/** Returns where the line through `point` with this slope enters and leaves an area. */
+/**
+ * Returns where the line through `point` with this slope enters and leaves an area, from left to right. If it misses the
+ * area, the two points are outside.
+ */
 function borderCrossings({ x, y }: Point, slope: number, { left, top, right, bottom }: Area): Point[] {
   const isVertical = !Number.isFinite(slope)
   const isHorizontal = slope === 0
@@ -272,11 +271,11 @@ function borderCrossings({ x, y }: Point, slope: number, { left, top, right, bot
 
   const pointAtX = (borderX: number): Point => ({ x: borderX, y: y + (borderX - x) * slope })
   const pointAtY = (borderY: number): Point => ({ x: x + (borderY - y) / slope, y: borderY })
-  // The line crosses all four border lines, because they continue beyond the corners. The two crossings in the middle
-  // are on the border of the area itself, if the line crosses the area. For example, a falling line crosses the top
-  // line outside the area, then enters the area at its left, leaves it at its bottom, and crosses the right line outside.
-  const fromLeftToRight = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)].sort(byX)
-  return fromLeftToRight.slice(1, 3)
+  // Border lines continue beyond the corners, so a sloped line crosses all four. It has entered the area when it has
+  // crossed two of them, and leaves it at the third.
+  const crossings = [pointAtX(left), pointAtX(right), pointAtY(top), pointAtY(bottom)]
+  const [, entry, exit] = crossings.sort((a, b) => a.x - b.x)
+  return [entry, exit]
 }
 
 /**
@@ -287,8 +286,7 @@ function fillEndsOfLine(point1: Point, point2: Point, slope: number, { left, top
   // The corners toward which the line leads: for a line that rises to the right, bottom left and top right.
   const leftCorner = { x: left, y: slope < 0 ? bottom : top }
   const rightCorner = { x: right, y: slope < 0 ? top : bottom }
-  const ends = [footOfPerpendicular(point1, point2, leftCorner), footOfPerpendicular(point1, point2, rightCorner)]
-  return ends.sort(byX)
+  return [footOfPerpendicular(point1, point2, leftCorner), footOfPerpendicular(point1, point2, rightCorner)]
 }
 
 /** Returns the point of the list that lies farthest in the direction from `source` to `target`. */
@@ -309,17 +307,17 @@ export function getCornersBetween(start: Point, end: Point, { left, top, right, 
   const areOnSameEdge = trunc(start.x) === trunc(end.x) || trunc(start.y) === trunc(end.y)
   if (areOnSameEdge) return []
 
+  const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]
   // A point that is less than a pixel inside the area is still on its edge.
+  const beginsOnLeft = trunc(leftPoint.x) <= trunc(left)
+  const endsOnRight = trunc(rightPoint.x) >= trunc(right)
   const isOnTop = ({ y }: Point) => trunc(y) <= trunc(top)
   const isOnBottom = ({ y }: Point) => trunc(y) >= trunc(bottom)
-  const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]
-  const beginsOnLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left
-  const endsOnRight = trunc(rightPoint.x) >= trunc(right) && leftPoint.x < right
 
   const corners: Point[] = []
-  if (beginsOnLeft && leftPoint.y > top && isOnTop(rightPoint)) corners.push({ x: left, y: top })
-  if (endsOnRight && rightPoint.y > top && isOnTop(leftPoint)) corners.push({ x: right, y: top })
-  if (endsOnRight && rightPoint.y < bottom && isOnBottom(leftPoint)) corners.push({ x: right, y: bottom })
-  if (beginsOnLeft && leftPoint.y < bottom && isOnBottom(rightPoint)) corners.push({ x: left, y: bottom })
+  if (beginsOnLeft && isOnTop(rightPoint)) corners.push({ x: left, y: top })
+  if (endsOnRight && isOnTop(leftPoint)) corners.push({ x: right, y: top })
+  if (endsOnRight && isOnBottom(leftPoint)) corners.push({ x: right, y: bottom })
+  if (beginsOnLeft && isOnBottom(rightPoint)) corners.push({ x: left, y: bottom })
   return corners
 }

@@ -78,6 +78,7 @@ export function isMouseIn(x: number, y: number, drawObj: DrawObj): boolean {
 /** Replaces the shapes of a drawing that a touch can hit, apart from its handles. */
 export function setHitShapes({ assistSelect }: ChartObject, shapes: readonly HitShape[]): void {
   assistSelect.length = 0
+  // Copies the ends of segments, because they may be points of the drawing, which move.
   for (const shape of shapes) assistSelect.push('width' in shape ? shape : shape.map(({ x, y }) => ({ x, y })))
 }
 
@@ -102,7 +103,10 @@ const angleFromCentre = (x: number, y: number, cx: number, cy: number) => normal
 const isAngleBetween = (angle: number, start: number, end: number): boolean =>
   start <= end ? angle >= start && angle <= end : angle >= start || angle <= end
 
-/** Whether a point lies on a circular arc that is painted with this line width. An `endAngle` of 2π counts as 0. */
+/**
+ * Whether a point lies on a circular arc that is painted clockwise with this line width. An angle of 2π counts as 0, so a
+ * full circle is only hit at its start.
+ */
 export function webchart_isPointOnArc(
   x: number,
   y: number,
@@ -155,9 +159,9 @@ export function webchart_isPointOnEllipseArc(
   const x = (point.x - center.x) / xRadius
   const y = (point.y - center.y) / yRadius
   const squaredDistance = x * x + y * y
-  // This is about twice the distance from the circle. So a point can be up to half of `tolerance` away.
-  const doubleDistance = Math.abs(squaredDistance - 1)
-  if (doubleDistance > tolerance / Math.max(xRadius, yRadius)) return false
+  // Near 1, a square changes twice as fast as the number itself. So a point can be up to half of `tolerance` away.
+  const maxDifference = tolerance / Math.max(xRadius, yRadius)
+  if (Math.abs(squaredDistance - 1) > maxDifference) return false
   return isAngleBetween(angleFromCentre(x, y, 0, 0), startAngle, endAngle)
 }
 

@@ -76,8 +76,9 @@ export function layOutText(text: string, style: TextStyle): TextBlock {
   const cachedBlock = blocks.get(key)
   if (cachedBlock) return cachedBlock
 
-  // With both widths, the maximum decides where lines break, and the fixed width is that of the box.
-  const lines = breakIntoLines(text, font, maxWidth ?? fixedWidth)
+  // Lines break at the maximum width, even if the box has a fixed width as well.
+  const breakWidth = maxWidth ?? fixedWidth
+  const lines = breakIntoLines(text, font, breakWidth)
   const longestWidth = Math.max(...lines.map((line) => line.width))
   // The caret may not widen a text beyond its maximum width.
   const fittedWidth = Math.min(Math.ceil(longestWidth) + caretWidth, maxWidth ?? Number.POSITIVE_INFINITY)
@@ -113,33 +114,39 @@ export function wrapParagraph(paragraph: string, maxLineWidth: number, measure: 
   const letters = splitLetters(paragraph)
   const lines: string[] = []
   let start = 0
-  // A line break within an Arabic word gets a joiner on both sides, so that the letters keep their joined forms.
-  let startJoiner = ''
   while (start < letters.length) {
-    const lineUpTo = (end: number) => startJoiner + letters.slice(start, end).join('')
-    const fits = (end: number) => measure(lineUpTo(end).trim()) <= maxLineWidth
-    const maxEnd = findLastFittingEnd(start, letters.length, fits)
-    const end = findLastLineBreak(letters, start, maxEnd) ?? maxEnd
-    const line = lineUpTo(end)
-    const splitsArabicWord = endsWithJoiningLetter.test(line) && beginsWithJoiningLetter.test(letters[end] ?? '')
-    const endJoiner = splitsArabicWord ? zeroWidthJoiner : ''
-    lines.push(line + endJoiner)
-    startJoiner = endJoiner
+    const end = findLineEnd(letters, start, (line) => measure(line.trim()) <= maxLineWidth)
+    lines.push(lineBetween(letters, start, end) + joinerAt(letters, end))
     start = end
   }
   return lines
 }
 
 /**
- * Returns the end of the longest line that fits, which has at least one letter. Searches in smaller and smaller steps,
+ * Returns the end of the line that begins at `start` and has at least one letter. Searches in smaller and smaller steps,
  * because measuring after every letter would be slow for a long text.
  */
-function findLastFittingEnd(start: number, maxEnd: number, fits: (end: number) => boolean): number {
-  let end = start + 1
+function findLineEnd(letters: readonly string[], start: number, fits: (line: string) => boolean): number {
+  let maxEnd = start + 1
   for (let step = 32; step >= 1; step /= 2) {
-    while (end + step <= maxEnd && fits(end + step)) end += step
+    while (maxEnd + step <= letters.length && fits(lineBetween(letters, start, maxEnd + step))) maxEnd += step
   }
-  return end
+  return findLastLineBreak(letters, start, maxEnd) ?? maxEnd
+}
+
+const lineBetween = (letters: readonly string[], start: number, end: number): string =>
+  joinerAt(letters, start) + letters.slice(start, end).join('')
+
+/**
+ * Returns what both lines need at a line break. Within an Arabic word, this is a joiner, so that the letters keep their
+ * joined forms.
+ */
+function joinerAt(letters: readonly string[], index: number): string {
+  // There is no letter before the first line, and none after the last one.
+  const letterBefore = letters[index - 1] ?? ''
+  const letterAfter = letters[index] ?? ''
+  const isInArabicWord = endsWithJoiningLetter.test(letterBefore) && beginsWithJoiningLetter.test(letterAfter)
+  return isInArabicWord ? zeroWidthJoiner : ''
 }
 
 /** Characters next to which a line can break: ideographs, Korean syllables and emoji. */

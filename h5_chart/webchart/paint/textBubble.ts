@@ -63,16 +63,16 @@ export function createTail(tip: Point, box: HitRect): Tail | undefined {
   // 0 is left of the box or above it, 0.5 within its width or height, and 1 right of it or below it.
   const sideX = sideOfRange(tip.x, box.x, box.width)
   const sideY = sideOfRange(tip.y, box.y, box.height)
-  const isInBox = sideX === 0.5 && sideY === 0.5
-  if (isInBox) return undefined
-
-  // The edge or corner that is nearest to the tip.
+  // The edge or corner that is nearest to the tip. There is none for a tip in the box.
   const borderPart = borderParts.findIndex(({ x, y }) => x === sideX && y === sideY)
-  const { before, after, halfTailWidth } = borderParts[borderPart]
-  const base = positionOn(box, borderParts[borderPart])
-  // `before` and `after` are the directions in which the border leads to the base and on from there.
-  const tailStart = movePoint(base, before, -halfTailWidth)
-  const tailEnd = movePoint(base, after, halfTailWidth)
+  if (borderPart < 0) return undefined
+
+  const part = borderParts[borderPart]
+  const base = positionOn(box, part)
+  // `before` and `after` lead along the border, clockwise. At the top right corner, the tail begins to the left of the
+  // corner, and ends below it.
+  const tailStart = movePoint(base, part.before, -part.halfTailWidth)
+  const tailEnd = movePoint(base, part.after, part.halfTailWidth)
   return { borderPart, path: [tailStart, tip, tailEnd] }
 }
 
@@ -86,7 +86,8 @@ export function traceBox(ctx: CanvasRenderingContext2D, box: HitRect, radii: rea
   // Part 0 is the top edge. The outline begins at its centre, or with a tail there.
   const start = tail?.borderPart === 0 ? tail.path[0] : positionOn(box, borderParts[0])
   ctx.moveTo(start.x, start.y)
-  // `borderParts` lists the edges and corners in turn. An edge is only a part of its own if the tail is there.
+  // The tail replaces its edge or corner. Other edges need no line of their own, because `arcTo` also adds the line to
+  // the next corner.
   borderParts.forEach((part, i) => {
     if (i === tail?.borderPart) for (const point of tail.path) ctx.lineTo(point.x, point.y)
     else if (part.corner !== undefined) traceCorner(ctx, box, part, radii[part.corner])
