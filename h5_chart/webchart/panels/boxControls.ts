@@ -3,7 +3,7 @@
  * price axis.
  */
 
-import { buttonGap } from '../render/boxButtons'
+import { changeBtnPosition } from '../render/boxButtons'
 import { webChart_clearCrossLine } from '../render/crosshair'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
 import { engine, parentBoxInfoMap } from '../state/engine'
@@ -23,8 +23,6 @@ import { makeButton, makeElement, setVisible } from './elements'
 import { enginePictures } from './pictures'
 import { webChart_ScrollToNewKLine } from './scrollToNew'
 
-const getButtonOffset = (panel: _PanelParam) => `${panel.y_axis.width + buttonGap}px`
-
 /** Adds the controls of a new main panel to its box. */
 export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): void {
   const firstLoad = makeElement('div', 'first-load')
@@ -41,19 +39,13 @@ export function createChartOperateEle(box: HTMLElement, panel: _PanelParam): voi
     webChartCancelCurDrawing(drawOverType.OTHER)
   })
   setVisible(toNewestButton, false)
-  toNewestButton.style.right = getButtonOffset(panel)
-
   const rotateButton = makeButton('toggle-full', webchart_toggleFull_svg, () => requestFullScreenMode(getRotatedMode()))
-  // In landscape, the button must not cover the price axis. Otherwise, the stylesheet places it.
-  if (engine._chartFullScreen === fullScreenMode.HORIZONTAL) rotateButton.style.right = getButtonOffset(panel)
-
   const controls = makeElement('div')
   controls.append(firstLoad, loadMore, reload, toNewestButton, rotateButton)
   box.append(controls)
 
-  const exitButton = makeButton('full', webchart_full_svg, () => requestFullScreenMode(fullScreenMode.NONE))
-  exitButton.style.right = getButtonOffset(panel)
-  panel.canvasWrap.append(exitButton)
+  panel.canvasWrap.append(makeButton('full', webchart_full_svg, () => requestFullScreenMode(fullScreenMode.NONE)))
+  changeBtnPosition(panel)
 }
 
 function getRotatedMode() {

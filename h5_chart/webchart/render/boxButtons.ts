@@ -13,11 +13,13 @@ export function showResetButton({ canvasWrap }: _PanelParam): void {
   if (button) button.style.display = 'flex'
 }
 
+/** Moves the buttons of a chart to the left edge of its price axis. */
 export function changeBtnPosition(panel: _PanelParam): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   const chartBox = mainPanel && parentBoxInfoMap[mainPanel.name]?.el
   if (!chartBox) return
   const { width } = mainPanel.y_axis
+  // In landscape, the full-screen button must not cover the price axis. Otherwise, the stylesheet places it.
   const isHorizontal = engine._chartFullScreen === fullScreenMode.HORIZONTAL
   const selector = isHorizontal ? '.to-new, .full, .toggle-full' : '.to-new, .full'
   for (const button of chartBox.querySelectorAll<HTMLElement>(selector)) button.style.right = `${width + buttonGap}px`
