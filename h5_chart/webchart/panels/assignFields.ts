@@ -40,12 +40,12 @@ export function assignObjectFields(obj: DrawObj, values: Fields = {}, periodList
   Object.assign(settingsOf(obj), otherFields)
   Object.assign(obj.periodList, copy(periodList))
   const panel = webChart_GetPanelParamByName(obj.draw_where || obj.belong)
-  if (panel && changesResults(obj, values)) webChart_CalcIndexData(obj, panel, true)
+  if (panel && containsInputs(obj, values)) webChart_CalcIndexData(obj, panel, true)
   if (points) assignPoints(obj, points, panel)
 }
 
-/** Whether new settings change the results of an indicator, and not only its style. */
-function changesResults(obj: DrawObj, settings: Fields): boolean {
+/** Whether these settings include some from which an indicator computes its results, and not only its style. */
+function containsInputs(obj: DrawObj, settings: Fields): boolean {
   if (!isIndexType(obj)) return false
   // Most indicators have all numbers and switches for their results in `option`.
   const inputs = indexModules.find(obj.type)?.inputs ?? ['option']

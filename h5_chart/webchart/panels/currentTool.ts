@@ -21,9 +21,9 @@ export function webChart_SetCurrentToolType(type?: number): void {
   services.cancelDrawingDrag()
   webChartUnselectedAll()
   if (type && type >= webChart_ToolType.HORIZONTAL_LINE && services.loadLazyModules) {
-    // The code of these tools is still loading. `loadLazyModules` is undefined as soon as it has loaded. The tool is
-    // activated then, unless another one has been requested meanwhile.
+    // The code of these tools is still loading.
     services.loadLazyModules().then(() => {
+      // `services.loadLazyModules` is undefined now, so this call activates the tool.
       if (requestedType === type) webChart_SetCurrentToolType(type)
     })
     return
@@ -66,6 +66,7 @@ export function webChartCancelCurDrawing(reason: DrawOverType): void {
     mainPanel.continuousDraw = false
     if (engine._curDrawingObj) webChart_refresh_now(mainPanel)
   }
+  // This also removes the drawing in progress.
   deactivateTool(reason)
 }
 

@@ -68,7 +68,8 @@ function applyStoredStyle(panel: _PanelParam, onlyTheme: boolean): void {
   const definedFields = fields.filter(([, value]) => value !== undefined && value !== null)
   Object.assign(panel, Object.fromEntries(definedFields))
   if (onlyTheme || rateLevel === previousLevel) return
-  // Computes the width of the bars for the new zoom level. With -1, the time at the right edge stays in place.
+  // The panel already has the level of the style, if there is one. This computes the width of the bars for it. With -1,
+  // the time at the right edge stays in place.
   webChart_ChangePanelRateLevel(panel, false, -1, { rateLevel: panel.rateLevel })
 }
 

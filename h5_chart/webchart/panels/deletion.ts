@@ -20,14 +20,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { services } from '../state/services'
 import { webChart_msgType, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
-import {
-  isDrawType,
-  isKLineDrawObj,
-  isKLineEvent,
-  isPlacedAsIndicator,
-  isSuperposition,
-  webChart_ToolType,
-} from '../vocabulary/toolTypes'
+import { isDrawType, isKLineDrawObj, isKLineEvent, isSuperposition, webChart_ToolType } from '../vocabulary/toolTypes'
 import { webChart_ClearPointsInPanel } from './clearing'
 import { webChart_LayoutPanel } from './layout'
 import { copyPriceScale } from './priceScales'
@@ -53,9 +46,9 @@ export const deleteWithoutUndo = (obj: DrawObj): void => webChart_DeleteGraph(ob
 export function removeObject(obj: DrawObj): void {
   if (obj === engine._curEditDrawObj) services.cancelDrawingDrag()
   _drawObjArray.splice(_drawObjArray.indexOf(obj), 1)
-  if (obj.type >= webChart_ToolType.INDEX_CANDLE && obj.type <= webChart_ToolType.INDEX_CANDLE_GAP) {
-    services.hideIntroduce()
-  }
+  const isCandlePattern = obj.type >= webChart_ToolType.INDEX_CANDLE && obj.type <= webChart_ToolType.INDEX_CANDLE_GAP
+  // The page may be showing an introduction to the pattern.
+  if (isCandlePattern) services.hideIntroduce()
   webChart_ClearIndexData(obj)
   webchart_clearToolDrawData(obj)
 }
@@ -94,14 +87,13 @@ function findObjectsToDelete(mainPanelName: string, { kind, symbolId }: Deletion
   return getUserObjects(mainPanelName).filter((obj) => {
     // The chart's own volume bars stay.
     if (obj.type === webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM) return false
-    const hasOtherSymbol = symbolId !== undefined && obj.symbolId !== symbolId
-    if (kind === onlyDrawings) return isDrawType(obj) && !hasOtherSymbol
-
-    // All other kinds also delete the sub-panels, with everything on them.
+    // The sub-panels are deleted, too, unless only drawings are. So nothing on them stays.
     const isOnSubPanel = obj.belong !== mainPanelName
-    if (isOnSubPanel) return true
-    if (kind === onlyIndicators) return isPlacedAsIndicator(obj)
-    return !isDrawType(obj) || !hasOtherSymbol
+    if (isOnSubPanel && kind !== onlyDrawings) return true
+
+    if (!isDrawType(obj)) return kind !== onlyDrawings
+    const isOfSymbol = symbolId === undefined || obj.symbolId === symbolId
+    return isOfSymbol && kind !== onlyIndicators
   })
 }
 
@@ -131,7 +123,10 @@ export function deleteUserObjects(mainPanelName: string, options: DeletionOption
   return record
 }
 
-/** Like `deleteUserObjects`, for hosts and the page. Without `returnsRemoved`, the deletion can't be undone. */
+/**
+ * Like `deleteUserObjects`, for hosts and the page. Without `returnsRemoved` or `reportRecord`, the deletion can't be
+ * undone. With `noSync`, it isn't reported to the page.
+ */
 export function webChart_DeleteDrawIndex(
   mainPanelName: string,
   deleteKind?: number,
