@@ -69,8 +69,8 @@ function rangeOfVisibleBars(panel: _PanelParam): ValueRange {
   // The loop goes from the right edge of the plot to the left edge, which is at x = 0.
   const isVisible = (index: number) => getXValueByIdx(index, panel) + panel.wItem > 0
   for (let index = Math.max(getFirstElementIdx(panel), 0); index < bars.length && isVisible(index); index++) {
+    // First the prices of the bar. The second call adds the bid and the ask, which the Tick period shows as well.
     widenRangeByBar(range, bars[index], false)
-    // The Tick period also shows the bid and the ask.
     if (isTick) widenRangeByBar(range, bars[index], true)
   }
   return range
@@ -86,9 +86,12 @@ export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange |
   panel._yMinPrice = visibleRange.min
 
   const height = plotHeight(panel)
-  // A scale that adapts to the visible bars is fitted with every redraw, any other only once.
-  if (panel.y_axis.fixed) panel.y_axis.calc_value_finish = false
-  const range = panel.y_axis.calc_value_finish ? undefined : zoomedRange(panel, visibleRange, isVolumes)
+  const { y_axis } = panel
+  // A scale that adapts to the visible bars (`fixed`) is fitted with every redraw, any other only once.
+  const mustFit = y_axis.fixed || !y_axis.calc_value_finish
+  // True again after `fitScale`.
+  y_axis.calc_value_finish = !mustFit
+  const range = mustFit ? zoomedRange(panel, visibleRange, isVolumes) : undefined
   if (height > 0) {
     if (range) fitScale(panel, range, height)
     else keepVisiblePrices(panel, height)
@@ -101,7 +104,8 @@ function placeLowestGridRow(panel: _PanelParam, height: number): void {
   const { y_axis, hItemFixed: cellHeight, vItemFixed: cellPriceStep, yOffset } = panel
   // The price at the bottom of the plot before vertical scrolling. `idx0_value` is the price at the top.
   const bottomPrice = y_axis.idxBottom_value ?? y_axis.idx0_value - (height / cellHeight) * cellPriceStep
-  // After each whole cell of scrolling, another row is the lowest one. The remaining pixels move this row.
+  // `yOffset` is how far the chart was scrolled down. After each whole cell, a higher row is the lowest one. The
+  // remaining pixels move this row.
   const scrolledCells = Math.trunc(yOffset / cellHeight)
   panel._yCurBottomPixel = height + (yOffset % cellHeight)
   panel._yCurBottomValue = bottomPrice + scrolledCells * cellPriceStep
@@ -148,10 +152,11 @@ function keepVisiblePrices(panel: _PanelParam, height: number): void {
 export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: ValueRange | null, isVolumes = false): void {
   const { y_axis, hItemFixed, yOffset } = panel
   const cellCount = Math.floor(plotHeight(panel) / hItemFixed)
-  // A scale that adapts to the visible bars is fitted with every redraw, any other only once.
-  if (y_axis.fixed) y_axis.calc_value_finish = false
+  // A scale that adapts to the visible bars (`fixed`) is fitted with every redraw, any other only once.
+  const mustFit = y_axis.fixed || !y_axis.calc_value_finish
+  y_axis.calc_value_finish = !mustFit
   const range = zoomedRange(panel, maxMin ?? rangeOfVisibleBars(panel), isVolumes)
-  if (range && !y_axis.calc_value_finish && cellCount > 0) {
+  if (mustFit && range && cellCount > 0) {
     const margin = (range.max - range.min) / 10
     const widenedRange = { max: range.max + margin, min: isVolumes ? 0 : range.min - margin }
     const { max, step } = fitGrid(widenedRange, cellCount, y_axis.precision)
@@ -168,6 +173,7 @@ export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: Value
 /** Applies the user's zoom of the price axis to a range. Returns undefined for an empty range. */
 function zoomedRange(panel: _PanelParam, range: ValueRange, isVolumes: boolean): ValueRange | undefined {
   const { max, min } = getNewYaxisPriceAround(range.max, range.min, panel._y_scale_ratio || 1)
+  // `max < min` would be false for NaN.
   const isEmpty = !(max >= min)
   return isEmpty ? undefined : { max, min: isVolumes ? 0 : min }
 }

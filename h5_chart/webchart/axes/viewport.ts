@@ -51,6 +51,7 @@ export function getXaxisIdx(x: number, panel: _PanelParam | undefined): SlotPosi
  */
 export function getElementByX(x: number, panel: _PanelParam) {
   const slot = getXaxisIdx(x, panel)
+  // Indexes grow to the left.
   const isLeftOfPriceAxis = slot.idx >= getFirstElementIdx(panel)
   // The centre of a slot at the left edge can be outside the panel, but by less than a slot.
   const isRightOfLeftEdge = slot.x - panel.x > -panel.wItem
@@ -92,8 +93,8 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
   if (!newestBar || !oldestBar) return indexOfFutureTime(time, panel.x_stand_array)
 
   if (time < oldestBar.t) {
-    // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts counts as the
-    // newer start.
+    // Older slots begin a whole number of periods before the oldest bar. Half a period before that bar, a time still
+    // counts as its start.
     const periodMs = getPeriodDate(panel.period).v
     return bars.length - 1 + Math.floor((oldestBar.t - time) / periodMs)
   }
@@ -132,9 +133,8 @@ export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
 export function limitPanelParamXOffset(panel: _PanelParam): void {
   // A panel has no width before the host shows the page. The limits would then scroll the newest bars out of view.
   if (panel.width <= 0) return
-  // At 0, the centre of the newest bar is at the right edge of the plot. Greater offsets move the bars to the right.
-  // The newest bar stops one and a half slots before the left edge, the oldest bar one and a half slots before the right
-  // edge.
+  // The centre of bar i is at plotWidth + xOffset - i * wItem. The newest bar stops 1.5 slots before the left edge, the
+  // oldest bar 1.5 slots before the right edge.
   const oldestIndex = barsOfPanel(panel).length - 1
   const minOffset = 1.5 * panel.wItem - plotWidth(panel)
   const maxOffset = (oldestIndex - 1.5) * panel.wItem
@@ -234,7 +234,8 @@ export function webChart_ChangePanelRateLevel(
   const { rateLevel, wItem, wItemRect } = webchart_getkLineWidth_by_rateLevel(options.rateLevel ?? neighbouringLevel)
   const zoomRatio = wItem / panel.wItem
   Object.assign(panel, { rateLevel, wItem, wItemRect })
-  // Distances to the right, in px. `xOffset` is the distance from the right edge to the newest bar.
+  // Distances in px, positive if the second place is further right. `xOffset` leads from the right edge to the newest
+  // bar. The zoom only changes the distance between the anchor and the newest bar.
   const anchorToRightEdge = anchorX === -1 ? 0 : plotWidth(panel) - (anchorX - panel.x)
   const anchorToNewestBar = anchorToRightEdge + panel.xOffset
   panel.xOffset = anchorToNewestBar * zoomRatio - anchorToRightEdge

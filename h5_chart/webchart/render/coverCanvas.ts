@@ -22,9 +22,10 @@ export function clearCoverCanvas(mainPanel: _PanelParam): CoverCanvas | undefine
   if (!canvas || !ctx) return undefined
   const pixelRatio = Math.max(webchartGetPixelRatio(ctx), 1)
   // The display canvas covers the same area. Its size is copied, because to read a size from the page would slow down
-  // every touch move. Only without a display canvas, the cover canvas gets its size on the page.
-  const { width = 0, height = 0 } = engine._displayCanvas ?? {}
-  webchartSetCanvasPixelRatio(canvas, { width: width / pixelRatio, height: height / pixelRatio })
+  // every touch move.
+  const source = engine._displayCanvas
+  const size = source ? { width: source.width / pixelRatio, height: source.height / pixelRatio } : undefined
+  webchartSetCanvasPixelRatio(canvas, size)
   const coverCanvas = { ctx, width: canvas.width / pixelRatio, height: canvas.height / pixelRatio }
   ctx.clearRect(0, 0, coverCanvas.width, coverCanvas.height)
   return coverCanvas

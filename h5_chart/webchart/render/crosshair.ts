@@ -92,13 +92,15 @@ function drawCrosshair(canvas: CoverCanvas, panel: _PanelParam, mainPanel: _Pane
   if (isOverAxis(x, right, panel.y_axis.width) || isOverAxis(y, bottom, panel.x_axis.height)) return undefined
 
   const panelX = x - panel.x
+  // Takes a position in the panel, but returns one on the display canvas.
   const { x: slotX } = commom_getElementByX(panelX, panel)
   const crosshair: Crosshair = { x, y, slotX, price: getValueByY(y - panel.y, panel) }
   // Other tools show only the tags and the legend.
-  const hasLines = crosshairTools.includes(engine._prevToolType)
-  // The centre of the last slot can be behind the price axis. Then there are no tags either.
-  if (hasLines && slotX > right) return undefined
-  if (hasLines) strokeCross(canvas.ctx, mainPanel._crossLine, crosshair, right, bottom)
+  if (crosshairTools.includes(engine._prevToolType)) {
+    // The centre of the last slot can be behind the price axis. A crosshair without its vertical line has no tags either.
+    if (slotX > right) return undefined
+    strokeCross(canvas.ctx, mainPanel._crossLine, crosshair, right, bottom)
+  }
   _draw_cross_tip_text(canvas, panel, mainPanel, crosshair)
   _draw_top_left_hocl_text(mainPanel, { x: panelX, price: Number(crosshair.price) })
   return crosshair

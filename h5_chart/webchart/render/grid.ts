@@ -35,9 +35,10 @@ export function gridColumns(panel: _PanelParam, firstIndex: number, lastIndex: n
   const { min_gird_width } = webChart_FrameParam
   // The number of slots from one column to the next.
   const step = panel.wItem < min_gird_width ? Math.floor(min_gird_width / panel.wItem) + 1 : 1
-  // The remainder is negative if the anchor bar is further to the right than the first visible slot.
-  const distanceToAnchor = (anchorBarIndex - firstIndex) % step
-  const firstColumn = firstIndex + (distanceToAnchor < 0 ? distanceToAnchor + step : distanceToAnchor)
+  const distanceToAnchor = anchorBarIndex - firstIndex
+  // Negative if the anchor bar is further to the right than the first visible slot. The column is then one step on.
+  const remainder = distanceToAnchor % step
+  const firstColumn = firstIndex + (remainder < 0 ? remainder + step : remainder)
   const columns: GridColumn[] = []
   for (let xIdx = firstColumn; xIdx < lastIndex; xIdx += step) columns.push({ x: getXValueByIdx(xIdx, panel), xIdx })
   return columns

@@ -230,6 +230,7 @@ function mouseup(): void {
     if (hasChanged) page.webchart_order_toEdit?.({ type: 'edit', params: { ...record, [priceKey]: drag.price } })
   }
   drag = undefined
+  // Until then, a second tap finds the order still selected, and opens its details.
   setTimeout(() => {
     if (engine.webchart_cur_select_orderLine_info === order) engine.webchart_cur_select_orderLine_info = null
   }, keepSelectionMs)

@@ -157,6 +157,7 @@ export function getClosedOrderEnds(order: OrderRecord, panel: _PanelParam) {
 }
 
 function pointAt(time: number | undefined, price: number | string, panel: _PanelParam): Point | undefined {
+  // A missing time becomes NaN, which isn't on the time axis either.
   const x = webChart_getXInPanelByTimeStamp(Number(time), panel)
   return x === 'N/A' ? undefined : { x, y: getYaxisValue(price, panel) }
 }

@@ -69,8 +69,7 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   const { array: bars, yMax, yMin } = getElementArrayByIndex(panel, firstIndex, lastIndex)
   _reCalcCurDisplayParam(panel, { max: yMax, min: yMin })
 
-  // A new bar raises the index of each older bar by 1, and this count, too. So the count is always the index of the same
-  // bar. The grid columns are counted from this bar, and stay at their bars.
+  // The index of the bar that was the newest one when bars were last loaded. Each new bar raises it by 1.
   const anchorBarIndex = mainPanel.new_data_count
   const columns = gridColumns(panel, firstIndex, lastIndex, anchorBarIndex)
   const objects = findPanelObjects(panel)

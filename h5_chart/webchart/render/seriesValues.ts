@@ -9,13 +9,12 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
   if (!bar || !panel) return
   const formatPrice = (price: number | undefined) => (Number(price) || 0).toFixed(panel.y_axis.precision)
   const { o = 0, c = 0, v = 0 } = bar
-  // `cha` is the change since the previous close, and `char` the same as a ratio.
-  const change = formatPrice(bar.cha)
-  const changeSinceOpen = formatPrice(c - o)
-  // The ratio of the change that the legend shows, which is rounded. 0 instead of NaN for a bar without prices.
-  const ratioSinceOpen = Number(changeSinceOpen) / o || 0
+  const changeSinceClose = formatPrice(bar.cha)
   // A bar without a change since the previous close shows its change since it opened.
-  const usesOpen = Number(change) === 0
+  const usesOpen = Number(changeSinceClose) === 0
+  const change = usesOpen ? formatPrice(c - o) : changeSinceClose
+  // The ratio fits the rounded change beside it. It is 0 instead of NaN for a bar without prices.
+  const ratio = usesOpen ? Number(change) / o || 0 : (bar.char ?? 0)
   webchartKLineDataMap[seriesObj.name] ??= {}
   webchartKLineDataMap[seriesObj.name].current_holcData = {
     o: formatPrice(o),
@@ -23,8 +22,8 @@ export function calcCurrentMouseItem(seriesObj: DrawObj, bar: Partial<KLinePoint
     l: formatPrice(bar.l),
     c: formatPrice(c),
     v,
-    cha: usesOpen ? changeSinceOpen : change,
-    char: usesOpen ? ratioSinceOpen : (bar.char ?? 0),
+    cha: change,
+    char: ratio,
     sell: formatPrice(bar.sell),
     buy: formatPrice(bar.buy),
   }

@@ -41,7 +41,7 @@ function drawLabels(ctx: Context, panel: _PanelParam, mainPanel: _PanelParam, co
   const { snapToPixel } = crispPen(ctx, 1)
   const labelTop = snapToPixel(height - x_axis.height + x_axis.hPtTag + x_axis.font_y_offset)
   // Labels are written from left to right, because a label leaves out its date if the label to its left has the same
-  // date. `axisX_time_text_format` stores the date of each call for the next one.
+  // date. `axisX_time_text_format` stores the date of each call for the next one, and forgets it if `i` is 0.
   const columnsFromLeft = [...columns].reverse()
   columnsFromLeft.forEach(({ x, xIdx }, i) => {
     const slot = getTimestampInPanel(xIdx, mainPanel, getElement(xIdx, mainPanel))
