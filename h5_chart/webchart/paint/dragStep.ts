@@ -21,6 +21,7 @@ export function changeOnePoint(
   // slot.
   point.xEditing = (point.xEditing ?? point.x) + xOffset
   point.yEditing = (point.yEditing ?? point.y) + yOffset
+  // Horizontally, a point is always in the middle of a slot.
   const slot = getXaxisIdx(point.xEditing, panelParam)
   point.x = getXValueByIdx(slot.idx, panelParam)
 

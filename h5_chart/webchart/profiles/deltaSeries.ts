@@ -143,26 +143,29 @@ export function addTickToDelta(obj: DrawObj, changeType: IndexNewDataType, { tic
   if (!profile || !newestBar) return
 
   const { timeRanges, deltaMap, cvdMap } = profile
-  if (changeType === indexNewDataType.ADD) {
+  const isNewBar = changeType === indexNewDataType.ADD
+  if (isNewBar) {
     const { t, te } = newestBar
     for (const slots of [timeRanges, deltaMap, cvdMap]) slots.unshift({ t, te, state: pointState.request })
-    if (tickVol !== undefined) {
-      openBar(deltaMap[0], 0)
-      // The sum continues from the previous bar.
-      openBar(cvdMap[0], cvdMap[1]?.c)
-    }
   }
   timeRanges[0].state = pointState.request
 
+  const isOpenedByTick = isNewBar && tickVol !== undefined
+  if (isOpenedByTick) openBar(deltaMap[0], 0)
   // The state of a bar is 1 if its last tick had a higher price than the tick before, and -1 if it had a lower one.
   const change = (Number(tickVol) || 0) * (newestBar.state ?? 0)
   addToClose(deltaMap[0], change)
   if (!isCumulativeDelta(obj)) return
 
   const isFirstOfPeriod = !previousBar || previousBar.t < getAnchorPeriodStart(obj, newestBar.t)
-  // The first bar of a period begins a new sum.
-  if (isFirstOfPeriod) cvdMap[0] = { ...deltaMap[0] }
-  else addToClose(cvdMap[0], change)
+  if (isFirstOfPeriod) {
+    // The sum begins with the delta of this bar.
+    cvdMap[0] = { ...deltaMap[0] }
+    return
+  }
+  // The sum continues from the previous bar.
+  if (isOpenedByTick) openBar(cvdMap[0], cvdMap[1]?.c)
+  addToClose(cvdMap[0], change)
 }
 
 /** Gives a new bar its open, which is also its close until a change is added. */
