@@ -21,6 +21,13 @@ const maxRetryDelay = 2000
 const isPermanentError = (error: unknown) =>
   error instanceof ApiError && Object.values<string>(SubCode).includes(error.subCode)
 
+/** Waits for some ms. An abort ends the delay at once, because a caller may be waiting for the batch. */
+const delayUnlessAborted = (delay: number, signal: AbortSignal) =>
+  new Promise((resolve) => {
+    setTimeout(resolve, delay)
+    signal.addEventListener('abort', resolve)
+  })
+
 /** A queue with the next bars of a replay. Call `begin` first, then `takeBarAfter` for each bar that is played. */
 export class BarQueue {
   /** Newest first, so the next bar to play is the last element. */
@@ -34,10 +41,6 @@ export class BarQueue {
   private isLoadingDone = true
 
   constructor(private readonly loadBatch: LoadBatch) {}
-
-  get length(): number {
-    return this.bars.length
-  }
 
   /** Whether all bars have been played, and no more will load. */
   get isExhausted(): boolean {
@@ -84,33 +87,34 @@ export class BarQueue {
   }
 
   private async requestBatch(signal: AbortSignal): Promise<void> {
-    for (let delay = retryDelayStep; !signal.aborted; delay = Math.min(delay + retryDelayStep, maxRetryDelay)) {
+    const batch = await this.loadWithRetries(signal)
+    if (signal.aborted) return
+    this.addBatch(batch)
+    this.pendingBatch = undefined
+  }
+
+  /** Repeats the request for the next batch until the service responds. The batch is empty if there are no more bars. */
+  private async loadWithRetries(signal: AbortSignal): Promise<readonly KLinePoint[]> {
+    let delay = 0
+    while (!signal.aborted) {
       try {
-        const batch = await this.loadBatch(this.nextBatchStart, signal)
-        if (signal.aborted) return
-        this.addBatch(batch)
-        break
+        return await this.loadBatch(this.nextBatchStart, signal)
       } catch (error) {
-        if (signal.aborted) return
-        if (isPermanentError(error)) {
-          this.isLoadingDone = true
-          break
-        }
-        // Waits before the next attempt. An abort ends the delay at once, because a caller may
-        // be waiting for the batch.
-        await new Promise((resolve) => {
-          setTimeout(resolve, delay)
-          signal.addEventListener('abort', resolve)
-        })
+        if (signal.aborted || isPermanentError(error)) return []
       }
+      delay = Math.min(delay + retryDelayStep, maxRetryDelay)
+      await delayUnlessAborted(delay, signal)
     }
-    if (!signal.aborted) this.pendingBatch = undefined
+    return []
   }
 
   private addBatch(batch: readonly KLinePoint[]): void {
     const barsToPlay = batch.filter(({ te }) => te <= this.replayEnd)
+    const reachesReplayEnd = barsToPlay.length < batch.length
+    // The newest bar comes first.
     const batchEnd = batch[0]?.te ?? this.nextBatchStart
-    this.isLoadingDone = barsToPlay.length < batch.length || batchEnd <= this.nextBatchStart
+    const hasNewerBars = batchEnd > this.nextBatchStart
+    this.isLoadingDone = reachesReplayEnd || !hasNewerBars
     this.nextBatchStart = batchEnd
     this.bars = [...barsToPlay, ...this.bars]
   }
