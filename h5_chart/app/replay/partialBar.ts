@@ -3,7 +3,7 @@
  * longer period in a pause or before the start. The chart shows the bar as it was at the replay time, and the complete
  * bar when the replay continues.
  */
-import { type KLinePoint, webChart_GetPanelPoints } from '../../webchart/engine'
+import { type _PanelParam, type KLinePoint, webChart_GetPanelPoints } from '../../webchart/engine'
 import type { KLineLoader } from '../chart/historyLoader'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
@@ -20,6 +20,8 @@ interface PeriodSwitch {
   /** The whole newest bar. Set while the chart shows only its part up to the replay time. */
   completeBar?: KLinePoint
 }
+
+const isLongerPeriod = (period: string, otherPeriod: string) => comparePeriodNames(period, otherPeriod) > 0
 
 export class PartialBar {
   private periodSwitch: PeriodSwitch | undefined
@@ -44,17 +46,20 @@ export class PartialBar {
     const isReadyOrPaused = replayState === ReplayState.READY || replayState === ReplayState.PAUSE
     if (!panel || !isReadyOrPaused) return
     // Compares with the period of the visible bars. The bars of the period that was chosen last may still be loading.
-    if (comparePeriodNames(period, panel.period) <= 0) return
+    if (!isLongerPeriod(period, panel.period)) return
+    // After several changes, keeps the bars from before the first one, because those are complete.
     this.periodSwitch ??= { shorterPeriod: panel.period, shorterBars: [...webChart_GetPanelPoints(panel.name)] }
   }
 
   /** Shows the newest bar only up to the replay time. Returns false if the bar is complete. */
   truncateIfNeeded(newestBar: KLinePoint): boolean {
     const { periodSwitch } = this
-    if (!periodSwitch || comparePeriodNames(useChartStore().currentPeriod.name, periodSwitch.shorterPeriod) <= 0) {
+    const { name: currentPeriod } = useChartStore().currentPeriod
+    if (!periodSwitch || !isLongerPeriod(currentPeriod, periodSwitch.shorterPeriod)) {
       this.endPeriodSwitch()
       return false
     }
+    // A copy, because `showPartialBar` changes the bar on the chart.
     periodSwitch.completeBar = { ...newestBar }
     this.showPartialBar(periodSwitch.completeBar, periodSwitch.shorterBars)
     return true
@@ -71,13 +76,12 @@ export class PartialBar {
 
   /**
    * Shows the part of a bar up to the replay time, calculated from the bars of the shorter period. If these don't reach
-   * back to the start of `completeBar`, also loads daily and hourly bars for the missing part.
+   * back to the start of `completeBar`, also loads daily and hourly bars for the missing part. In all lists, the newest
+   * bar comes first.
    */
   private async showPartialBar(completeBar: KLinePoint, shorterBars: readonly KLinePoint[]): Promise<void> {
-    const chart = useChartStore()
-    const replay = useReplayStore()
     const updateNewestBar = (bars: readonly KLinePoint[]) =>
-      replaceNewestBar(truncateBar(completeBar, bars, replay.currentPrice.sell))
+      replaceNewestBar(truncateBar(completeBar, bars, useReplayStore().currentPrice.sell))
     updateNewestBar(shorterBars)
 
     const panel = currentPanel()
@@ -85,19 +89,28 @@ export class PartialBar {
     const reachesBack = oldestBar && oldestBar.t <= completeBar.t
     if (!panel || reachesBack) return
 
-    const { signal } = new AbortController()
-    const loadedBars: KLinePoint[] = []
-    let from = completeBar.t
-    // Loads daily bars first, because one batch of hourly bars may not cover a month.
-    for (const period of ['D1', 'H1']) {
-      const bars = await this.loadBarsSince(from, chart.getPeriodByName(period), panel, signal).catch(() => [])
-      if (this.periodSwitch?.completeBar !== completeBar) return
-      const pastBars = bars.filter(({ t, te }) => t >= from && te <= Number(replay.replayTime))
-      loadedBars.unshift(...pastBars)
-      from = loadedBars[0]?.te ?? from
-    }
+    const isOutdated = () => this.periodSwitch?.completeBar !== completeBar
+    // Loads whole days first, because one batch of hourly bars may not cover a month.
+    const days = await this.loadPastBars('D1', completeBar.t, panel)
+    if (isOutdated()) return
+    const endOfDays = days[0]?.te ?? completeBar.t
+    const hours = await this.loadPastBars('H1', endOfDays, panel)
+    if (isOutdated()) return
+
+    const loadedBars = [...hours, ...days]
     if (loadedBars.length === 0) return
-    const laterBars = shorterBars.filter(({ t }) => t >= from)
+    const laterBars = shorterBars.filter(({ t }) => t >= loadedBars[0].te)
     updateNewestBar([...laterBars, ...loadedBars])
+  }
+
+  /** Loads the bars between `from` and the replay time, newest first. Returns none if that fails. */
+  private loadPastBars(periodName: string, from: number, panel: _PanelParam): Promise<KLinePoint[]> {
+    const period = useChartStore().getPeriodByName(periodName)
+    const { signal: neverAborted } = new AbortController()
+    const isPast = ({ t, te }: KLinePoint) => t >= from && te <= Number(useReplayStore().replayTime)
+    return this.loadBarsSince(from, period, panel, neverAborted).then(
+      (bars) => bars.filter(isPast),
+      () => [],
+    )
   }
 }
