@@ -41,12 +41,10 @@ const unsavedFields = [
   'zoomInList',
 ] as const satisfies readonly (keyof _PanelParam)[]
 
-const pickSizes = ({ height, rateLevel, wItem, wItemRect }: Partial<_PanelParam>) => ({
-  height,
-  rateLevel,
-  wItem,
-  wItemRect,
-})
+const sizeFields = ['height', 'rateLevel', 'wItem', 'wItemRect'] as const
+
+const pickFields = (panel: Partial<_PanelParam>, fields: readonly (keyof _PanelParam)[]): Partial<_PanelParam> =>
+  Object.fromEntries(fields.map((field) => [field, panel[field]]))
 
 export interface LiveChart {
   readonly record: SyncRecord
@@ -69,6 +67,7 @@ export function suspendLiveChart(): LiveChart | undefined {
   const liveChart = copyLiveChart()
   if (!liveChart) return undefined
   webChart_DeletePanel(liveChart.record.name)
+  // The bars of the replay must not wait for the contract terms of the live symbol.
   chart.resetLoading({ contractTerms: TermsState.optional, pendingAdjustment: undefined })
   return liveChart
 }
@@ -80,55 +79,59 @@ function copyLiveChart(): LiveChart | undefined {
   const panel = currentPanel()
   if (!record || !panel) return undefined
 
-  const unsavedValues = Object.fromEntries(unsavedFields.map((field) => [field, panel[field]]))
   const scales = new Map<string, Partial<_PanelParam>>()
   for (const scaledPanel of [panel, ...panel.child])
-    scales.set(scaledPanel.name, { ...pickSizes(scaledPanel), ...copyPriceScale(scaledPanel) })
+    scales.set(scaledPanel.name, { ...pickFields(scaledPanel, sizeFields), ...copyPriceScale(scaledPanel) })
   return {
     record,
     panelData: chart.copyLoadingState(),
     bars: [...webChart_GetPanelPoints(record.name)],
     precision: panel.y_axis.precision,
     xOffset: panel.xOffset,
-    unsavedValues: _webchart_obj_copy(unsavedValues, true),
+    unsavedValues: _webchart_obj_copy(pickFields(panel, unsavedFields), true),
     scales,
   }
+}
+
+function restoreScales(mainPanel: _PanelParam, scales: LiveChart['scales']): void {
+  for (const panel of [mainPanel, ...mainPanel.child]) {
+    const scale = scales.get(panel.name)
+    if (!scale) continue
+    Object.assign(panel, pickFields(scale, sizeFields))
+    restorePriceScale(panel, scale)
+  }
+  webChart_LayoutPanel(mainPanel, true)
 }
 
 /** Restores the live chart on the page, with its previous bars and view. */
 export function restoreLiveChart({ record, panelData, bars, xOffset, unsavedValues, scales }: LiveChart): void {
   const chart = useChartStore()
-  const { name } = record
   const panel = createSavedPanel(record)
   // Makes the restored content the baseline to detect the user's next changes. Changes from other
   // devices are applied later.
   chart.resetBaseline()
-  const { period } = panel
+
+  // The period that the user has chosen last. The bars may still have the previous one, which is in `unsavedValues`.
+  const chosenPeriod = panel.period
   Object.assign(panel, unsavedValues)
-  for (const scaledPanel of [panel, ...panel.child]) {
-    const scale = scales.get(scaledPanel.name)
-    if (!scale) continue
-    Object.assign(scaledPanel, pickSizes(scale))
-    restorePriceScale(scaledPanel, scale)
-  }
-  webChart_LayoutPanel(panel, true)
+  restoreScales(panel, scales)
   chart.resetLoading(panelData)
   applyPanelToPage(panel)
-  chart.setPeriod(period)
+  chart.setPeriod(chosenPeriod)
+
   webChart_addPoints(panel, [...bars], Direction.older)
   webChart_SetMainPanelXOffset(panel, xOffset)
-  webChart_CalcAllIndexData(name, true)
-  webChart_CalcAllDrawObj(name)
-  webchart_history_center.changePanel(name)
+  webChart_CalcAllIndexData(panel.name, true)
+  webChart_CalcAllDrawObj(panel.name)
+  webchart_history_center.changePanel(panel.name)
 }
 
 /** Loads what the restored chart lacks: the contract terms of its symbol, and the newest bars. */
 export function loadMissingData({ record, panelData }: LiveChart): void {
   useVarietyStore().getVarietyData()
-  // Shows the loading indicator only if the chart had the newest bars before the replay. A chart that only had
-  // older bars has missed none.
-  if (panelData.newFinish) webChart_ShowLoading(record.name, true, loadType.first)
-  // If the bars were still loading when the replay opened (`dataCount` is 0), reloads the whole chart. It may still
-  // have the bars of another symbol or period.
-  eventBus.emit(panelData.dataCount > 0 ? 'barsMissed' : 'reloadChart')
+  const { newFinish: hadNewestBars, dataCount } = panelData
+  if (hadNewestBars) webChart_ShowLoading(record.name, true, loadType.first)
+  // `barsMissed` loads nothing if the chart only had older bars. If the first bars were still loading when the replay
+  // opened, reloads the whole chart, which may have the bars of another symbol or period.
+  eventBus.emit(dataCount > 0 ? 'barsMissed' : 'reloadChart')
 }
