@@ -47,18 +47,21 @@ export function valueAxis(values: readonly number[]): ValueAxis {
   const numbers = values.filter((value) => !Number.isNaN(Number(value)))
   const low = Math.min(0, ...numbers)
   const high = Math.max(0, ...numbers)
-  const magnitude = 10 ** Math.floor(Math.log10((high - low) / rowCount || 1))
+  const minStep = (high - low) / rowCount || 1
+  // The power of ten below the minimum step: 100 for 450.
+  const magnitude = 10 ** Math.floor(Math.log10(minStep))
 
-  const axisWithStep = (step: number): ValueAxis => ({ from: Math.floor(low / step) * step, step })
-  for (const factor of [1, 2, 2.5, 5, 10]) {
-    const axis = axisWithStep(factor * magnitude)
-    if (axis.from + rowCount * axis.step >= high) return axis
-  }
-  return axisWithStep(20 * magnitude)
+  const startOfAxis = (step: number) => Math.floor(low / step) * step
+  const reachesHigh = (step: number) => startOfAxis(step) + rowCount * step >= high
+  const roundSteps = [1, 2, 2.5, 5, 10].map((factor) => factor * magnitude)
+  // Even the largest of these steps may be too small, because the start of the axis is rounded down.
+  const step = roundSteps.find(reachesHigh) ?? 20 * magnitude
+  return { from: startOfAxis(step), step }
 }
 
 /** Formats a value with as few decimals as the step of its axis needs, such as 0.5, 2.5 or 1000. */
 function tickLabel(value: number, step: number): string {
+  // One more than the first digit of the step needs: 2 for 0.25, 1 for 2.5, 0 for 10.
   const decimals = Math.max(0, 1 - Math.floor(Math.log10(step)))
   return String(Number(value.toFixed(decimals)))
 }
