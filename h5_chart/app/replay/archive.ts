@@ -1,6 +1,7 @@
 /** Saves replays, and opens saved ones with their account, orders and drawings. */
 import {
   type DrawObj,
+  type KLinePoint,
   webChart_DeleteDrawIndex,
   webChart_InitDraw,
   webchart_history_center,
@@ -21,27 +22,33 @@ import { DeleteKind } from '../tables/chartSettings'
 import { ReplayState } from '../tables/replay'
 import { archivedStock, completeArchive, moveDrawingsToPanel } from './archiveRecord'
 import { newestBar } from './newestBar'
+import type { PartialBar } from './partialBar'
 import type { Player } from './player'
 import { archivedOrder, reviewSettings } from './registration'
-import { askToReplaceReplay, replaceOrders } from './replaceReplay'
+import { askToReplaceReplay, type ReplayPlayer, replaceOrders } from './replaceReplay'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 
 const delistedCode = '1017801'
 
-function createArchive(id: number | string, { partialBar }: Pick<Player, 'partialBar'>): ReplayArchive | undefined {
+/** Returns the period in which the replay is saved, and the time up to which its bars load when it is opened again. */
+function savedPosition({ shorterPeriod }: PartialBar, newest: KLinePoint) {
   const chart = useChartStore()
+  if (!shorterPeriod) return { period: chart.currentPeriod, replayTime: newest.t }
+
+  // After a change to a longer period, the chart shows the newest bar only up to the replay time. Saves the previous
+  // period, whose bars are all complete. Otherwise, the user could see how the newest bar ends.
+  const endOfShorterBar = Number(useReplayStore().replayTime)
+  return { period: chart.getPeriodByName(shorterPeriod), replayTime: endOfShorterBar - 1 }
+}
+
+function createArchive(id: number | string, { partialBar }: Pick<Player, 'partialBar'>): ReplayArchive | undefined {
   const orders = useOrderStore()
   const replay = useReplayStore()
   const newest = newestBar()
-  const record = chart.currentRecord()
+  const record = useChartStore().currentRecord()
   if (!newest || !record) return undefined
-  // After a change to a longer period, the chart may show the newest bar only up to the replay time. Then saves
-  // the replay in the period from before the change, whose bars are all complete. Otherwise, the user could see
-  // how the newest bar ends.
-  const { shorterPeriod } = partialBar
-  const { period, replayTime } = shorterPeriod
-    ? { period: chart.getPeriodByName(shorterPeriod), replayTime: Number(replay.replayTime) - 1 }
-    : { period: chart.currentPeriod, replayTime: newest.t }
+
+  const { period, replayTime } = savedPosition(partialBar, newest)
   return {
     id,
     stock: archivedStock(useVarietyStore().replayStock),
@@ -70,13 +77,12 @@ export async function saveReplay(player: Pick<Player, 'training' | 'partialBar'>
   const archive = createArchive(training.archiveId, player)
   if (!archive) return
 
-  const { name } = useVarietyStore().replayStock
   const main = useMainStore()
   const { uid } = main
   try {
     await quotesApi.saveReplayInfo({ ...archive })
   } catch {
-    showToast(t('chart.saveReplayFailed', { x: name }))
+    showToast(t('chart.saveReplayFailed', { x: archive.stock.stockName }))
     return
   }
   // If another user has signed in meanwhile, `replayList` contains their replays, so this one must not be added.
@@ -110,6 +116,7 @@ async function fetchArchive(
 function replaceDrawings(drawList: readonly DrawObj[]): void {
   const { panelName } = useChartStore()
   if (!panelName) return
+  // Neither reports the deletion as a change by the user nor adds it to the undo log.
   webChart_DeleteDrawIndex(panelName, DeleteKind.ALL, true, false)
   webchart_history_center.cleanPanel(panelName)
   webChart_InitDraw(moveDrawingsToPanel(drawList, panelName), panelName, true)
@@ -141,10 +148,17 @@ function registerArchive({ setting, holdList, historyList }: ReplayArchive): Pro
   return replay.waitFor(request).catch(() => undefined)
 }
 
-export async function loadSavedReplay(
-  player: Pick<Player, 'training' | 'reset' | 'load'>,
-  summary: ReplaySummary,
-): Promise<void> {
+/**
+ * Loads the contract terms and the bars of a saved replay, and registers it with the review service. Returns the id of
+ * the new review, or undefined if any of this fails.
+ */
+async function loadAndRegister(player: ReplayPlayer, archive: ReplayArchive): Promise<number | string | undefined> {
+  if (!(await loadContractTerms(player))) return undefined
+  const [reviewId, newest] = await Promise.all([registerArchive(archive), player.load(archive.replayTime)])
+  return newest ? reviewId : undefined
+}
+
+export async function loadSavedReplay(player: ReplayPlayer, summary: ReplaySummary): Promise<void> {
   const replay = useReplayStore()
   const title = `${summary.stock.uniqueCode}, ${summary.period.name} (${summary.schedule}%)`
   const mayReplaceReplay = await askToReplaceReplay(player, htmlText('chart.loadSaveTips', { x: title }))
@@ -156,14 +170,10 @@ export async function loadSavedReplay(
   const training = player.training
   applyArchive(archive)
   loadTimeRanges()
-  const hasTerms = await loadContractTerms(player)
-  const [reviewId, newest] = hasTerms
-    ? await Promise.all([registerArchive(archive), player.load(archive.replayTime)])
-    : []
+  const reviewId = await loadAndRegister(player, archive)
   if (training !== player.training) return
-  if (!reviewId || !newest) {
-    // The replay lacks its contract terms, its bars, or its registration with the review service. So it must not
-    // continue, and must not overwrite the saved replay.
+  if (!reviewId) {
+    // Without a replay time, the replay can't start. So it can't overwrite the saved one.
     replay.replayTime = ''
     showToast(t('chart.loadSaveFailed'))
     return

@@ -8,9 +8,8 @@ import type { FinishedReview, ReviewOrders } from '../replayRecords'
 import { currentPanel } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import type { ReplayAccountSetting } from '../trading/records'
-import type { Player } from './player'
 import { checkFlag } from './registration'
-import { askToReplaceReplay, replaceOrders } from './replaceReplay'
+import { askToReplaceReplay, type ReplayPlayer, replaceOrders } from './replaceReplay'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 
 const finalAccount = (
@@ -36,10 +35,7 @@ const finalAccount = (
   reviewId,
 })
 
-export async function openReview(
-  player: Pick<Player, 'training' | 'reset' | 'load'>,
-  review: FinishedReview,
-): Promise<void> {
+export async function openReview(player: ReplayPlayer, review: FinishedReview): Promise<void> {
   const { stock, reviewId, reviewMode, startTime, endTime } = review
   const replay = useReplayStore()
   const symbol = stock.uniqueCode || stock.symbolCode

@@ -8,6 +8,8 @@ import { ReplayState } from '../tables/replay'
 import type { HistoryEntry, ReplayOrder } from '../trading/records'
 import type { Player } from './player'
 
+export type ReplayPlayer = Pick<Player, 'training' | 'reset' | 'load'>
+
 /** Identifies the replay that the user has chosen last. */
 let latestChoiceToken: object | undefined
 
@@ -31,6 +33,7 @@ export async function askToReplaceReplay(player: Pick<Player, 'training'>, quest
   }
   return () => {
     const isLatestChoice = latestChoiceToken === choiceToken
+    // A replay that was already playing doesn't count, because the user has agreed to replace it.
     const hasResumed = !wasPlaying && replay.replayState === ReplayState.PLAYING
     return isLatestChoice && training === player.training && !hasResumed
   }
