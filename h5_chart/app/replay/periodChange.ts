@@ -7,6 +7,7 @@ import { useReplayStore } from '../stores/replay'
 import { comparePeriodNames, type Period } from '../tables/periods'
 import { ReplayState } from '../tables/replay'
 import type { Player } from './player'
+import { justAfter } from './replayBars'
 import { loadContractTerms } from './replaySymbol'
 import { type HintRange, hasNoBarAt, type PeriodRange, rangeOfPeriod } from './times'
 
@@ -20,27 +21,28 @@ const noRemindKey = 'replayChangePeriodNoRemind'
 async function confirmPeriodChange(availableRange?: HintRange): Promise<boolean> {
   if (!availableRange && readStorage(noRemindKey)) return true
   return new Promise((resolve) => {
-    const onRefuse = () => resolve(false)
     const onAgree = (hidesWarning: boolean) => {
       if (hidesWarning) writeStorage(noRemindKey, true)
       resolve(true)
     }
+    const onRefuse = () => resolve(false)
     const sheetOpening = openSheet(() => import('./changePeriodHint.vue'), { range: availableRange, onAgree, onRefuse })
-    sheetOpening.then((isOpen) => isOpen || onRefuse())
+    sheetOpening.then((isOpen) => {
+      if (!isOpen) onRefuse()
+    })
   })
 }
 
-/** Returns the time range in which a period has bars if the replay time is outside this range. */
-function rangeWithoutReplayTime(period: Period): PeriodRange | undefined {
-  const { kLineTimeRange, replayTime, endTime } = useReplayStore()
-  const range = rangeOfPeriod(kLineTimeRange, period.name)
-  if (!range || replayTime === '') return undefined
+/** Whether the replay time is outside the time range in which a period has bars. */
+function isReplayTimeOutside(range: PeriodRange, period: Period): boolean {
+  const { replayTime, endTime } = useReplayStore()
+  if (replayTime === '') return false
   // Limits the time to the end of the replay. The newest bar may end in the future, for which no period has bars.
   const time = Math.min(replayTime, Number(endTime))
-  return hasNoBarAt(range, period, time) ? range : undefined
+  return hasNoBarAt(range, period, time)
 }
 
-/** Changes the period. Returns false if the period stays the same. */
+/** Changes the period, and loads its bars. Returns false if the period stays the same. */
 export async function changePeriod(player: Player, periodName: string): Promise<boolean> {
   const chart = useChartStore()
   const replay = useReplayStore()
@@ -49,15 +51,17 @@ export async function changePeriod(player: Player, periodName: string): Promise<
   const period = chart.getPeriodByName(periodName)
   if (comparePeriodNames(period.name, currentPeriod) === 0) return false
 
-  const availableRange = rangeWithoutReplayTime(period)
+  const range = rangeOfPeriod(replay.kLineTimeRange, period.name)
+  const mustMoveReplay = range && isReplayTimeOutside(range, period)
   if (replay.replayTime !== '') {
-    const hintRange = availableRange && { ...availableRange, period: period.name, currentPeriod }
+    const hintRange = mustMoveReplay ? { ...range, period: period.name, currentPeriod } : undefined
     if (!(await confirmPeriodChange(hintRange))) return false
     if (training !== player.training) return false
   }
 
-  if (availableRange) {
-    replay.replayTime = availableRange.firstTime + 100
+  if (mustMoveReplay) {
+    // `reload` loads the bars up to just before the replay time. This is then the first bar.
+    replay.replayTime = justAfter(range.firstTime)
     player.partialBar.endPeriodSwitch()
   } else {
     player.partialBar.preparePeriodSwitch(period.name)

@@ -24,7 +24,7 @@ import { Clock } from './clock'
 import { newestBar, refreshPrices, replaceNewestBar, updatePricesAndOrders } from './newestBar'
 import { PartialBar } from './partialBar'
 import { depositRow, reviewSettings } from './registration'
-import { createReplayBars } from './replayBars'
+import { createReplayBars, justBefore } from './replayBars'
 
 const restartDelayMs = 300
 
@@ -84,8 +84,9 @@ export function createPlayer(loader: KLineLoader) {
     clock.stop()
     Object.assign(replay, { duration: 0, percent: 0, replayTime: '', replayState: ReplayState.NOT_START })
     replay.resetReplayData()
+    // Removes the orders of the replay from the chart, not the live ones.
     delete_all_order_list(true)
-    // Cancels pending requests: the bars on the chart are about to be replaced, so none may be added to them.
+    // Cancels pending requests for bars. The chart keeps its bars until others have loaded, so their number stays.
     chart.resetLoading({ dataCount: chart.panelData.dataCount })
     const { panelName } = chart
     if (!panelName) return
@@ -103,15 +104,17 @@ export function createPlayer(loader: KLineLoader) {
     // The replay has no start time yet. Its bars will load in the new period as soon as it has one.
     if (time === undefined) return
 
+    // Pauses a playing replay until its bars have loaded.
     if (replay.replayState === ReplayState.PLAYING) {
       training.isStartPending = true
       replay.replayState = ReplayState.PAUSE
     }
-    const willResume = Boolean(training.isStartPending && !training.pendingRegistration)
     stopPlayback()
-    const newest = await bars.load(time - 100, willResume)
+    const willResume = training.isStartPending && !training.pendingRegistration
+    const newest = await bars.load(justBefore(time), { keepsReplayTime: !willResume })
     if (!newest || training !== currentTraining) return
 
+    // The user may have started or paused the replay meanwhile, which changes `isStartPending`.
     const isBeforeStart = replay.replayTime !== '' && replay.replayState === ReplayState.NOT_START
     if (training.isStartPending) restartTimer = setTimeout(startReplay, restartDelayMs)
     else if (isBeforeStart && training.hasContractTerms) replay.replayState = ReplayState.READY
@@ -132,16 +135,11 @@ export function createPlayer(loader: KLineLoader) {
   async function registerTraining(training: Training): Promise<boolean> {
     const abortController = new AbortController()
     training.pendingRegistration = abortController
-    const replaySettings = reviewSettings(
-      replay.replayUserSetting,
-      replay,
-      symbolStore.replayStock,
-      chart.currentPeriod,
-    )
-    const request = tradeApi.getReplayId(replaySettings, abortController.signal)
+    const settings = reviewSettings(replay.replayUserSetting, replay, symbolStore.replayStock, chart.currentPeriod)
+    const request = tradeApi.getReplayId(settings, abortController.signal)
     const reviewId = await replay.waitFor(request).catch(() => undefined)
     // The replay was paused or reset meanwhile. Its next start registers it with the settings of that time.
-    if (training !== currentTraining || training.pendingRegistration !== abortController) return false
+    if (abortController.signal.aborted) return false
     training.pendingRegistration = undefined
     if (!reviewId) {
       training.isStartPending = false
@@ -158,9 +156,10 @@ export function createPlayer(loader: KLineLoader) {
   /**
    * Completes the newest bar if the chart shows only a part of it, and moves the replay time to the end of that bar.
    */
-  function completeNewestBar(): void {
+  function completeNewestBar(newest: KLinePoint): void {
+    // Undefined if the chart already shows the whole bar.
     const completeBar = partialBar.endPeriodSwitch()
-    replay.replayTime = completeBar?.te ?? newestBar()?.te ?? replay.replayTime
+    replay.replayTime = (completeBar ?? newest).te
     if (!completeBar) return
     updatePricesAndOrders(completeBar)
     replaceNewestBar(completeBar)
@@ -169,14 +168,17 @@ export function createPlayer(loader: KLineLoader) {
   async function startReplay(): Promise<void> {
     const training = currentTraining
     const canStart = replay.replayState === ReplayState.READY || replay.replayState === ReplayState.PAUSE
-    if (training.pendingRegistration || !canStart) return
+    const isRegistering = training.pendingRegistration !== undefined
+    if (isRegistering || !canStart) return
+
+    // If bars are missing, this stays true, and `reload` starts the replay as soon as they have loaded.
     training.isStartPending = true
-    if (!replay.replayUserSetting.reviewId && !(await registerTraining(training))) return
-    // If bars are still loading, the pending `reload` will start the replay. If there are no bars, loading
-    // has failed and is repeated.
-    if (bars.isLoading) return
-    if (!newestBar()) return reload()
-    completeNewestBar()
+    const isRegistered = replay.replayUserSetting.reviewId || (await registerTraining(training))
+    if (!isRegistered || bars.isLoading) return
+    const newest = newestBar()
+    if (!newest) return reload()
+
+    completeNewestBar(newest)
     training.isStartPending = false
     replay.replayState = ReplayState.PLAYING
     clock.run()
@@ -206,7 +208,7 @@ export function createPlayer(loader: KLineLoader) {
       replay.replayTime = bar.te
       updatePricesAndOrders(bar)
       const { sell, buy } = replay.currentPrice
-      webChart_replayAddOnePoint(panelName, { ...bar, a: bar.to }, { sell, buy })
+      webChart_replayAddOnePoint(panelName, bar, { sell, buy })
       bars.updateProgress(bar)
     }
     if (queue.isExhausted) finishReplay()
@@ -219,9 +221,8 @@ export function createPlayer(loader: KLineLoader) {
     clock.stop()
     bars.queue.clear()
     Object.assign(replay, { percent: 100, replayTime: '', replayState: ReplayState.FINISH })
-    // Reads the closing price before the first `await`. If the user has stopped the replay, the remaining bars are then
-    // added to the chart, and change the current price.
-    const { sell, startTime, endTime } = replay.currentPrice
+    // The current price may change during the `await`: if the user stops the replay, its remaining bars load.
+    const closingPrice = replay.currentPrice
     await orders.closeOrDelectAll({ type: 'closeAll' })
     if (training !== currentTraining) return
     delete_all_order_list(true)
@@ -230,9 +231,9 @@ export function createPlayer(loader: KLineLoader) {
       startTime: Number(replay.startTime),
       endTime: Number(replay.endTime),
       examDuration: null,
-      closePrice: sell,
-      closeStartTime: startTime,
-      closeEndTime: endTime,
+      closePrice: closingPrice.sell,
+      closeStartTime: closingPrice.startTime,
+      closeEndTime: closingPrice.endTime,
     })
   }
 

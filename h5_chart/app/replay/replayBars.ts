@@ -2,14 +2,19 @@
  * Loads the bars of a replay: those up to the replay time onto the chart, and later ones into the queue. A new load
  * replaces the previous one. The player uses this module.
  */
-import { type KLinePoint, webChart_ClearPointsInPanel } from '../../webchart/engine'
-import { Direction, type KLineLoader } from '../chart/historyLoader'
+import type { KLinePoint } from '../../webchart/engine'
+import { clearBars, Direction, type KLineLoader } from '../chart/historyLoader'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useReplayStore } from '../stores/replay'
 import { BarQueue } from './barQueue'
 import { newestBar, updatePricesAndOrders } from './newestBar'
 import type { PartialBar } from './partialBar'
 import { percentAt } from './times'
+
+/** Returns a time in the bar that ends at `time`. */
+export const justBefore = (time: number) => time - 100
+/** Returns a time in the bar that begins at `time`. */
+export const justAfter = (time: number) => time + 100
 
 export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, partialBar: PartialBar) {
   const chart = useChartStore()
@@ -32,17 +37,19 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
     replay.percent = queue.isExhausted ? 100 : percentAt(te, Number(replay.startTime), Number(replay.endTime))
   }
 
-  /** Loads the bars up to `time` onto the chart. Returns false if that fails. */
+  /**
+   * Loads the bars up to `time` onto the chart. With `setsReplayTime`, the end of the newest one becomes the replay time.
+   * Returns false if loading fails.
+   */
   async function loadHistory(time: number, setsReplayTime: boolean): Promise<boolean> {
-    const { panelName } = chart
     chart.resetLoading({ time })
     try {
-      const result = await getStockData(Direction.older, (stage, bars) => {
-        if (stage !== 'front' || !panelName) return
-        // Sets the replay time before the engine gets the bars, because indicators then request
-        // volumes up to that time.
-        if (setsReplayTime && !partialBar.shorterPeriod) replay.replayTime = bars[0].te
-        webChart_ClearPointsInPanel(panelName)
+      const result = await getStockData(Direction.older, (stage, [newest]) => {
+        // At 'front', the bars have loaded, but aren't on the chart yet.
+        if (stage !== 'front') return
+        // Indicators request volumes up to the replay time as soon as the bars are added.
+        if (setsReplayTime && !partialBar.shorterPeriod) replay.replayTime = newest.te
+        clearBars()
       })
       return Array.isArray(result)
     } catch {
@@ -52,29 +59,31 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
   }
 
   /**
-   * Shows the bars up to `time`, and queues the later ones unless the replay is over. Returns the newest bar on the
-   * chart, or undefined if loading fails or another load has begun. With `setsReplayTime`, the end of the newest bar
-   * becomes the replay time.
+   * Shows the bars up to `time`, and queues the later ones unless the replay is over. The replay time moves to the end
+   * of the newest bar, unless `keepsReplayTime` is set. Returns this bar, or undefined if loading fails or another load
+   * has begun.
    */
-  async function load(time: number, setsReplayTime = replay.replayTime !== ''): Promise<KLinePoint | undefined> {
+  async function load(time: number, { keepsReplayTime = false } = {}): Promise<KLinePoint | undefined> {
     const loadToken = {}
     currentLoadToken = loadToken
     requestedTime = time
     queue.clear()
-    const hasReplayTime = replay.replayTime !== ''
+    const isOver = replay.replayTime === ''
+    const setsReplayTime = !isOver && !keepsReplayTime
     const historyLoad = loadHistory(time, setsReplayTime)
-    const queueLoad = hasReplayTime ? queue.begin(time, Number(replay.endTime)) : undefined
+    const queueLoad = isOver ? undefined : queue.begin(time, Number(replay.endTime))
 
     const hasLoaded = await historyLoad
     if (loadToken !== currentLoadToken) return undefined
     const newest = hasLoaded ? newestBar() : undefined
-    if (newest && !partialBar.truncateIfNeeded(newest)) updatePricesAndOrders(newest)
+    const isPartial = newest && partialBar.truncateIfNeeded(newest)
+    if (newest && !isPartial) updatePricesAndOrders(newest)
 
     await queueLoad
     if (loadToken !== currentLoadToken) return undefined
     currentLoadToken = undefined
     // A bar doesn't count as progress while the chart shows only a part of it, because it ends after the replay time.
-    if (newest && hasReplayTime && !partialBar.shorterPeriod) updateProgress(newest)
+    if (newest && !isOver && !partialBar.shorterPeriod) updateProgress(newest)
     return newest
   }
 

@@ -20,6 +20,7 @@ import { ReplayMode, ReplayState } from '../tables/replay'
 import type { LiveChart } from './liveChart'
 import { changePeriod } from './periodChange'
 import type { Player } from './player'
+import { justBefore } from './replayBars'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 import { randomStartTime, rangeOfPeriod, replayStartRange } from './times'
 
@@ -51,16 +52,18 @@ function showLoading(isVisible: boolean): void {
 /** Loads the contract terms, and the bars up to the start time. The replay is then ready to play. */
 async function loadTermsAndBars(player: Player): Promise<void> {
   const training = player.training
+  // Stays visible until `player.load` has finished, which hides it.
   showLoading(true)
   if (!(await loadContractTerms(player))) {
     if (training === player.training) showLoading(false)
     return
   }
+
   const replay = useReplayStore()
   const range = rangeOfPeriod(replay.kLineTimeRange, useChartStore().currentPeriod.name)
   // Loads only the bars before the start time, so that the bar at the start time is the first one to play. If there is
   // no older bar, the chart begins with that bar.
-  const timeBeforeStart = Number(replay.replayTime) - 100
+  const timeBeforeStart = justBefore(Number(replay.replayTime))
   const newest = await player.load(Math.max(timeBeforeStart, range?.firstTime ?? 0))
   if (newest) Object.assign(replay, { startTime: newest.te, replayState: ReplayState.READY })
 }
@@ -85,29 +88,35 @@ export function startFromLiveChart(player: Player, panel: _PanelParam, liveChart
   const hasCurrentBars = !panelData.fLoading && unsavedValues.period === panel.period
   if (!hasCurrentBars || bars.length < minBarsForMiddle) return startAtRandomTime(player)
 
-  // Copies the bars, because the replay changes them.
-  const olderBars = bars.slice(Math.round(bars.length / 2)).map((bar) => ({ ...bar }))
+  // The newest bar comes first, so the second half has the older ones.
+  const olderBars = bars.slice(Math.round(bars.length / 2))
+  // A replay has unadjusted prices, because nobody has traded at adjusted ones.
   const hasAdjustedPrices = record.panelInfo.adjustment !== panel.adjustment
-  if (!hasAdjustedPrices) return startAfterBars(player, panel, olderBars)
-  // Loads unadjusted bars instead, because nobody has traded at adjusted prices.
-  return startReplayInRange(player, { startTime: olderBars[0].te, endTime: Date.now() })
+  if (hasAdjustedPrices) return startReplayInRange(player, { startTime: olderBars[0].te, endTime: Date.now() })
+  return startAfterBars(player, panel, olderBars)
 }
 
 /** Shows `bars`, and prepares the replay to play from there. The newest bar is the first one. */
-async function startAfterBars(player: Player, panel: _PanelParam, bars: KLinePoint[]): Promise<void> {
+async function startAfterBars(player: Player, panel: _PanelParam, bars: readonly KLinePoint[]): Promise<void> {
   const newest = bars[0]
   setReplayRange(newest.te)
   useChartStore().resetLoading({
     time: newest.te,
     lastTime: bars[bars.length - 1].t,
     dataCount: bars.length,
+    // The first bars don't have to load.
     fLoading: false,
     initLoaded: true,
   })
-  webChart_addPoints(panel, bars, Direction.older)
+  // Copies the bars, because the replay changes those on its chart.
+  const copiedBars = bars.map((bar) => ({ ...bar }))
+  webChart_addPoints(panel, copiedBars, Direction.older)
   webChart_refresh_now(panel)
+
+  // Loads in the background, because the replay can begin without the time ranges.
   loadTimeRanges()
   if (!(await loadContractTerms(player))) return
+  // The future time slots depend on the trading hours, which are part of the contract terms.
   tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
   webChart_TryNeedMoreData(panel)
   await player.prepareReplayAfter(newest)
@@ -129,9 +138,8 @@ export async function startSpecialTraining(player: Player, { periodName, ...time
   prepareReplay(player, { ...times, mode: ReplayMode.DRILL })
   const training = player.training
   if (!(await loadContractTerms(player))) return
-  const hasChanged = await changePeriod(player, periodName)
-  // If the user has left the replay, there is nothing to reload.
-  if (!hasChanged && training === player.training) await player.reload()
+  const hasLoadedBars = await changePeriod(player, periodName)
+  if (!hasLoadedBars && training === player.training) await player.reload()
 }
 
 /** Starts a replay of another symbol in a time range. */
