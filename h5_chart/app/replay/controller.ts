@@ -52,9 +52,9 @@ export function useReplayController(loader: KLineLoader) {
     const stock = { ...symbolStore.replayStock }
     const name = `panel_${stock.symbolCode}_${Date.now()}`
     chart.panelData.panelName = name
-    const { name: period, peiod, delete: isCustom } = chart.currentPeriod
+    const { name: period, peiod: unit, delete: isUserMade } = chart.currentPeriod
     // A replay doesn't open in ticks, in seconds or in a user-made period.
-    const canKeepPeriod = !isCustom && peiod >= PeriodUnit.min
+    const canKeepPeriod = !isUserMade && unit >= PeriodUnit.min
     const panel = webChart_CreatePanelParam(name, {
       cur_utc: chart.curUtc?.value,
       stock: stock as ChartStock,
@@ -99,8 +99,7 @@ export function useReplayController(loader: KLineLoader) {
       webChart_DeletePanel(panelName)
       webchart_history_center.cleanPanel(panelName)
     }
-    // Removes the outdated ask and bid prices, and passes the live symbol to the engine, which must
-    // know it before it draws.
+    // Also passes the live symbol to the engine, which needs it to draw the live chart.
     symbolStore.clearPrices()
     restoreLiveChart(liveChart)
     loadMissingData(liveChart)

@@ -9,7 +9,6 @@ import type { Stock } from '../records'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import type { Player } from './player'
-import type { PeriodRange } from './times'
 
 /** Symbol fields with live values. A replay starts without them, and sets its own prices and contract terms later. */
 const liveFields: readonly string[] = [
@@ -35,7 +34,7 @@ export function changeStock(stock: Partial<Stock>): void {
  * Loads the times of the first and the last bar of each period. Retries until the service responds. Returns undefined
  * if the replay ends, its symbol changes or `isNeeded` returns false before that.
  */
-export async function loadTimeRanges(isNeeded = () => true): Promise<readonly PeriodRange[] | undefined> {
+export async function loadTimeRanges({ isNeeded = (): boolean => true } = {}) {
   const replay = useReplayStore()
   const symbolStore = useVarietyStore()
   const { symbolId = '' } = symbolStore.replayStock
