@@ -97,10 +97,7 @@ export async function saveReplay(player: Pick<Player, 'training' | 'partialBar'>
  * Loads a saved replay. If that fails, shows an error and returns undefined. Returns undefined without an error if
  * `mayReplaceReplay` returns false after the request.
  */
-async function fetchArchive(
-  { id, stock }: ReplaySummary,
-  mayReplaceReplay: () => boolean,
-): Promise<ReplayArchive | undefined> {
+async function fetchArchive({ id, stock }: ReplaySummary, mayReplaceReplay: () => boolean) {
   let errorText = t('chart.loadSaveFailed')
   try {
     const archive = completeArchive(await useReplayStore().waitFor(quotesApi.getReplayInfo({ id })))

@@ -18,9 +18,7 @@ export class Clock {
     this.pause()
     this.tickTimer = setInterval(this.onTick, replay.barIntervalMs)
     // Already runs after a pause or a change of speed.
-    this.secondsTimer ??= setInterval(() => {
-      replay.duration += 1
-    }, 1000)
+    this.secondsTimer ??= setInterval(() => (replay.duration += 1), 1000)
   }
 
   /** Stops playing bars. The duration of the replay is still counted until `stop` is called. */

@@ -99,7 +99,7 @@ export function useReplayController(loader: KLineLoader) {
       webChart_DeletePanel(panelName)
       webchart_history_center.cleanPanel(panelName)
     }
-    // Also passes the live symbol to the engine, which needs it to draw the live chart.
+    // The live prices are outdated. This call also passes the live symbol to the engine, which needs it to draw.
     symbolStore.clearPrices()
     restoreLiveChart(liveChart)
     loadMissingData(liveChart)

@@ -12,10 +12,7 @@ import { checkFlag } from './registration'
 import { askToReplaceReplay, type ReplayPlayer, replaceOrders } from './replaceReplay'
 import { changeStock, loadContractTerms, loadTimeRanges } from './replaySymbol'
 
-const finalAccount = (
-  attach: ReviewOrders['attach'],
-  reviewId: FinishedReview['reviewId'],
-): Partial<ReplayAccountSetting> => ({
+const finalAccount = (attach: ReviewOrders['attach'], reviewId: number | string): Partial<ReplayAccountSetting> => ({
   accountNum: 10_000,
   accountName: 'AUTO',
   currency: attach.profitLossCurrency,

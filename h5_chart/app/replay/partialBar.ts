@@ -108,9 +108,7 @@ export class PartialBar {
     const period = useChartStore().getPeriodByName(periodName)
     const { signal: neverAborted } = new AbortController()
     const isPast = ({ t, te }: KLinePoint) => t >= from && te <= Number(useReplayStore().replayTime)
-    return this.loadBarsSince(from, period, panel, neverAborted).then(
-      (bars) => bars.filter(isPast),
-      () => [],
-    )
+    const selectPastBars = (bars: readonly KLinePoint[]) => bars.filter(isPast)
+    return this.loadBarsSince(from, period, panel, neverAborted).then(selectPastBars, () => [])
   }
 }

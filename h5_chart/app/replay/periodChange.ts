@@ -53,6 +53,7 @@ export async function changePeriod(player: Player, periodName: string): Promise<
 
   const range = rangeOfPeriod(replay.kLineTimeRange, period.name)
   const mustMoveReplay = range && isReplayTimeOutside(range, period)
+  // A finished replay has no replay time, and changes its period without a question.
   if (replay.replayTime !== '') {
     const hintRange = mustMoveReplay ? { ...range, period: period.name, currentPeriod } : undefined
     if (!(await confirmPeriodChange(hintRange))) return false

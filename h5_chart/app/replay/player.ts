@@ -100,6 +100,7 @@ export function createPlayer(loader: KLineLoader) {
    */
   async function reload(): Promise<void> {
     const training = currentTraining
+    // Without a replay time, loads the same bars as before, even if they failed to load.
     const time = replay.replayTime || newestBar()?.te || bars.requestedTime
     // The replay has no start time yet. Its bars will load in the new period as soon as it has one.
     if (time === undefined) return
@@ -153,9 +154,7 @@ export function createPlayer(loader: KLineLoader) {
     return true
   }
 
-  /**
-   * Completes the newest bar if the chart shows only a part of it, and moves the replay time to the end of that bar.
-   */
+  /** Shows the whole newest bar if the chart has only a part of it. Moves the replay time to the end of the bar. */
   function completeNewestBar(newest: KLinePoint): void {
     // Undefined if the chart already shows the whole bar.
     const completeBar = partialBar.endPeriodSwitch()
