@@ -198,6 +198,20 @@ test('a playing replay continues in another period when its bars have loaded, un
   expect(replay.replayState).toBe(ReplayState.PAUSE)
 })
 
+test('a replay that is stopped while another period loads stays finished after further changes of its period', async () => {
+  await player.startReplay()
+  responseDelay = new Promise(() => {})
+  setPeriod('H1')
+  player.reload()
+  responseDelay = undefined
+  player.stopReplay()
+  await vi.advanceTimersByTimeAsync(1000)
+  setPeriod('M5')
+  await player.reload()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([replay.replayState, replay.replayTime]).toEqual([ReplayState.FINISH, ''])
+})
+
 test('after a change to a longer period, the newest bar is shown only up to the replay time, until the replay continues', async () => {
   for (const period of ['D1', 'M5']) {
     player.partialBar.preparePeriodSwitch(period)
