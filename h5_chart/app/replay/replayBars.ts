@@ -33,15 +33,18 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
     queue.clear()
   }
 
+  /** Calculates the progress of the replay from its newest bar. */
   function updateProgress({ te }: KLinePoint): void {
+    // The chart shows only a part of the bar, which ends after the replay time. So the bar isn't progress yet.
+    if (partialBar.shorterPeriod) return
     replay.percent = queue.isExhausted ? 100 : percentAt(te, Number(replay.startTime), Number(replay.endTime))
   }
 
   /**
    * Loads the bars up to `time` onto the chart. With `setsReplayTime`, the end of the newest one becomes the replay time.
-   * Returns false if loading fails.
+   * Returns this bar, or undefined if loading fails.
    */
-  async function loadHistory(time: number, setsReplayTime: boolean): Promise<boolean> {
+  async function loadHistory(time: number, setsReplayTime: boolean): Promise<KLinePoint | undefined> {
     chart.resetLoading({ time })
     try {
       const result = await getStockData(Direction.older, (stage, [newest]) => {
@@ -51,10 +54,11 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
         if (setsReplayTime && !partialBar.shorterPeriod) replay.replayTime = newest.te
         clearBars()
       })
-      return Array.isArray(result)
+      // The result isn't a list if the request was cancelled.
+      return Array.isArray(result) ? newestBar() : undefined
     } catch {
       // The chart already shows that loading has failed.
-      return false
+      return undefined
     }
   }
 
@@ -73,17 +77,15 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
     const historyLoad = loadHistory(time, setsReplayTime)
     const queueLoad = isOver ? undefined : queue.begin(time, Number(replay.endTime))
 
-    const hasLoaded = await historyLoad
+    const newest = await historyLoad
     if (loadToken !== currentLoadToken) return undefined
-    const newest = hasLoaded ? newestBar() : undefined
     const isPartial = newest && partialBar.truncateIfNeeded(newest)
     if (newest && !isPartial) updatePricesAndOrders(newest)
 
     await queueLoad
     if (loadToken !== currentLoadToken) return undefined
     currentLoadToken = undefined
-    // A bar doesn't count as progress while the chart shows only a part of it, because it ends after the replay time.
-    if (newest && !isOver && !partialBar.shorterPeriod) updateProgress(newest)
+    if (newest && !isOver) updateProgress(newest)
     return newest
   }
 
