@@ -55,23 +55,11 @@ function createPatterns(defaultPattern: string, exceptions: Readonly<Record<stri
   return { defaultPattern, byLanguage }
 }
 
-/** Formats that only show the clock time if the date is today. */
-export const timeOnlyTodayFormats: readonly number[] = [7, 11, 13]
-
 const patternsOf7And13 = createPatterns('YYYY-MM-DD', {
   en: 'Mon DD, YYYY',
   'ms fr it': 'DD Mon YYYY',
   id: 'D Mon YYYY',
   'vi th tr': 'DD/MM/YYYY',
-})
-
-/** Format 11 of `dateFormats` without the year, for dates of the current year. */
-export const currentYearPatterns = createPatterns('MM-DD HH:mm:ss', {
-  en: 'Mon DD HH:mm:ss',
-  'ms fr it': 'DD Mon HH:mm:ss',
-  id: 'D Mon HH:mm:ss',
-  'vi th': 'HH:mm:ss, DD/MM',
-  tr: 'DD/MM HH:mm:ss',
 })
 
 /** The formats that the page uses. Their numbers are the keys of `dateFormats`. */
@@ -186,3 +174,19 @@ export const dateFormats: Readonly<Record<number, DatePatterns>> = {
     'cn tw': 'MD Wd',
   }),
 }
+
+/** `dateFormats` for dates of the current year. Format 11 then has no year. */
+export const currentYearFormats: typeof dateFormats = {
+  ...dateFormats,
+  11: createPatterns('MM-DD HH:mm:ss', {
+    en: 'Mon DD HH:mm:ss',
+    'ms fr it': 'DD Mon HH:mm:ss',
+    id: 'D Mon HH:mm:ss',
+    'vi th': 'HH:mm:ss, DD/MM',
+    tr: 'DD/MM HH:mm:ss',
+  }),
+}
+
+const clockTime = createPatterns('HH:mm:ss')
+/** `dateFormats` for today's dates. Some formats then have only the clock time. */
+export const todayFormats: typeof dateFormats = { ...dateFormats, 7: clockTime, 11: clockTime, 13: clockTime }

@@ -2,12 +2,12 @@
 import { language as pageLanguage, t } from '../locales/translator'
 import type { Language } from '../tables/languages'
 import {
-  currentYearPatterns,
+  currentYearFormats,
   DateFormat,
   type DatePatterns,
   dateFormats,
   monthNames,
-  timeOnlyTodayFormats,
+  todayFormats,
   weekdayNames,
 } from './datePatterns'
 import { formatFixed } from './numbers'
@@ -34,9 +34,10 @@ export const deviceOffset = (time = Date.now()): number => -new Date(time).getTi
 export function shiftToUtc(time: number | Date, utcOffset?: number | null): number {
   const ms = Number(time)
   if (typeof utcOffset !== 'number' || Number.isNaN(utcOffset)) return ms
-  const shiftedTime = ms - (deviceOffset(ms) - utcOffset) * hourMs
-  // Uses the device's offset at the shifted time, because summer time may begin or end between the two times.
-  return ms - (deviceOffset(shiftedTime) - utcOffset) * hourMs
+  const shiftedTime = ms + (utcOffset - deviceOffset(ms)) * hourMs
+  // The getters use the device's offset at the shifted time. It is different if summer time has begun or ended between
+  // the two times.
+  return ms + (utcOffset - deviceOffset(shiftedTime)) * hourMs
 }
 
 /** Reverses `shiftToUtc`: converts the clock time in a time zone back to a timestamp. */
@@ -68,6 +69,14 @@ const patternOf = ({ byLanguage, defaultPattern }: DatePatterns) => byLanguage[l
 /** Whether two dates are on the same day in the device's time zone. */
 const isSameDay = (a: Date, b: Date) => a.toDateString() === b.toDateString()
 
+/** Returns the date formats for a date. Some formats are shorter for dates of today or of the current year. */
+function formatsFor(date: Date): typeof dateFormats {
+  // The date on the device, even if `date` is the time in another time zone.
+  const today = new Date()
+  if (isSameDay(date, today)) return todayFormats
+  return date.getFullYear() === today.getFullYear() ? currentYearFormats : dateFormats
+}
+
 /** Formats a time with one of the numbered `dateFormats`. Returns "" without a time. */
 export function formatDate(
   time: number | Date | null | undefined,
@@ -76,10 +85,7 @@ export function formatDate(
 ): string {
   if (!time) return ''
   const date = new Date(shiftToUtc(time, utcOffset))
-  const now = new Date()
-  if (timeOnlyTodayFormats.includes(formatId) && isSameDay(date, now)) return formatPattern('HH:mm:ss', date)
-  const omitsYear = formatId === 11 && date.getFullYear() === now.getFullYear()
-  const patterns = omitsYear ? currentYearPatterns : dateFormats[formatId]
+  const patterns = formatsFor(date)[formatId]
   return patterns ? formatPattern(patternOf(patterns), date) : ''
 }
 
@@ -129,19 +135,18 @@ export function formatRelativeTime(time: number): string {
   return formatDate(time, DateFormat.date)
 }
 
-/**
- * Returns a text such as "Yesterday 13:05", in the order of the user's language. The English text is only "Yesterday".
- */
+/** Returns a text such as "Ayer 13:05" for yesterday. In English, it is only "Yesterday". */
 function yesterdayText(timeText: string): string {
-  const yesterdayWord = () => t('chart.yesterday', { x: '' })
+  const yesterdayWord = t('chart.yesterday', { x: '' })
   switch (language()) {
     case 'en':
-      return yesterdayWord()
+      return yesterdayWord
+    // In these languages, the time comes first.
     case 'vi':
-      return `${timeText}, ${yesterdayWord()}`
+      return `${timeText}, ${yesterdayWord}`
     case 'ms':
     case 'th':
-      return `${timeText} ${yesterdayWord()}`
+      return `${timeText} ${yesterdayWord}`
     default:
       return t('chart.yesterday', { x: timeText })
   }
@@ -157,10 +162,11 @@ export function formatTimeAgo(time: number, utcOffset?: number | null): string {
 
   const shiftedTime = shiftToUtc(time, utcOffset)
   const timeText = formatPattern('HH:mm', new Date(shiftedTime))
-  const midnight = new Date().setHours(0, 0, 0, 0)
-  const daysAfterMidnight = Math.floor((shiftedTime - midnight) / dayMs)
-  if (daysAfterMidnight === 0) return timeText
-  if (daysAfterMidnight === -1) return t('chart.yesterday', { x: timeText })
+  // "Today" is the current day on the device, even if the time is shown in another time zone.
+  const todayStart = new Date().setHours(0, 0, 0, 0)
+  const isWithinDayFrom = (start: number) => shiftedTime >= start && shiftedTime < start + dayMs
+  if (isWithinDayFrom(todayStart)) return timeText
+  if (isWithinDayFrom(todayStart - dayMs)) return t('chart.yesterday', { x: timeText })
   return formatDate(time, DateFormat.date, utcOffset)
 }
 

@@ -39,10 +39,11 @@ export function toPlainNumberText(value: Numeric): number | string {
   if (!isNumeric(value)) return value
   const text = String(value).trim()
   if (/e/i.test(text)) return new Decimal(text).toFixed()
-  return text.replace(/^\+/, '').replace(/^(-?)\./, '$10.')
+  // Removes a plus, and adds the zero that is missing in ".5" and "-.5".
+  return text.replace(/^\+/, '').replace(/^-?(?=\.)/, '$&0')
 }
 
-/** Returns the number that a unit word stands for, such as 1000 for "K". In Indonesian, "M" is a billion (1e9). */
+/** Returns the number that a unit word stands for, such as 1000 for "K". In Vietnamese, "T" is a billion (1e9). */
 function unitSize(unitWord: string): number {
   if (['K', 'rb', 'N', 'ألف', 'آلاف'].includes(unitWord)) return 1e3
   if (unitWord === 'M') return language.value === 'id' ? 1e9 : 1e6
@@ -51,17 +52,20 @@ function unitSize(unitWord: string): number {
   return unitWord === 'تريليون' ? 1e12 : 1
 }
 
+/** Formats a number with exactly `digits` decimals or, without `digits`, with up to three and no zeros at the end. */
+function formatDecimals(value: number, digits?: number): string {
+  if (digits === undefined) return String(Number(formatFixed(value, 3)))
+  return formatFixed(value, digits) ?? ''
+}
+
 /**
  * Returns the number to show before a unit word, such as "1.5" for 1500 and "K". A whole number has no decimals, even
  * if `digits` asks for some.
  */
-function scaleByUnit(value: Numeric, unitWord: string, digits?: number): string {
-  if (value === '--') return '--'
-  const scaledValue = Number(value) / unitSize(unitWord)
-  const [, decimals] = String(scaledValue).split('.')
-  if (!decimals) return String(scaledValue)
-  if (digits !== undefined) return formatFixed(scaledValue, digits) ?? ''
-  return decimals.length > 3 ? String(Number(formatFixed(scaledValue, 3))) : String(scaledValue)
+function scaleByUnit(amount: number, unitWord: string, digits?: number): string {
+  const scaledAmount = amount / unitSize(unitWord)
+  const text = String(scaledAmount)
+  return text.includes('.') ? formatDecimals(scaledAmount, digits) : text
 }
 
 /**
@@ -101,7 +105,10 @@ function unitWordFor(amount: number, [thousand, million, billion]: readonly [str
   return billion
 }
 
-/** Formats an amount: shortens it with the language's word for thousands, millions and so on, and adds the unit. */
+/**
+ * Formats an amount: shortens it with the language's word for thousands, millions and so on, and adds the unit. An
+ * amount below 0.01 gets an exponent instead, and no unit.
+ */
 export function formatBigNumber(value: Numeric, unit?: string | null, digits?: number): string {
   if (value === null || value === undefined || value === '' || value === '--') return '--'
   const number = Number(value)
@@ -110,15 +117,15 @@ export function formatBigNumber(value: Numeric, unit?: string | null, digits?: n
   const absoluteValue = Math.abs(number)
   if (absoluteValue < 0.01) return number.toExponential(2).replace('e', 'E')
 
-  if (language.value in chineseWords) return formatInChinese(number, digits) + suffix
-  if (language.value === 'ar') return formatInArabic(value, suffix, digits)
+  if (language.value in chineseWords) return formatInChinese(number, suffix, digits)
+  if (language.value === 'ar') return formatInArabic(number, suffix, digits)
   const unitWord = unitWordFor(absoluteValue, localUnitWords[language.value] ?? ['K', 'M', 'B'])
   const separator = suffix === '%' ? '' : ' '
-  return scaleByUnit(value, unitWord, digits) + unitWord + separator + suffix
+  return scaleByUnit(number, unitWord, digits) + unitWord + separator + suffix
 }
 
 /** Formats an amount with the Chinese word for the largest power of 10,000 that it reaches. */
-function formatInChinese(amount: number, digits?: number): string {
+function formatInChinese(amount: number, suffix: string, digits?: number): string {
   const words = chineseWords[language.value]
   let scaledAmount = Math.abs(amount)
   let power = 0
@@ -128,15 +135,12 @@ function formatInChinese(amount: number, digits?: number): string {
   }
 
   const sign = amount < 0 ? '-' : ''
-  const text = formatFixed(scaledAmount, digits ?? 3) ?? ''
-  const textWithoutZeros = digits === undefined ? String(Number(text)) : text
-  return sign + textWithoutZeros + words[power]
+  return sign + formatDecimals(scaledAmount, digits) + words[power] + suffix
 }
 
-function formatInArabic(value: Numeric, suffix: string, digits?: number): string {
-  const unit = arabicWords.find(({ minAmount }) => Math.abs(Number(value)) >= minAmount)
+function formatInArabic(amount: number, suffix: string, digits?: number): string {
+  const unit = arabicWords.find(({ minAmount }) => Math.abs(amount) >= minAmount)
   const unitWord = unit?.word ?? ''
-  const number = scaleByUnit(value, unitWord, digits)
-  if (suffix === '%') return unitWord ? `${number} ${unitWord}%` : `${number}%`
-  return `${number} ${unitWord} ${suffix}`.trim()
+  const text = `${scaleByUnit(amount, unitWord, digits)} ${unitWord}`.trim()
+  return suffix === '%' ? `${text}%` : `${text} ${suffix}`.trim()
 }
