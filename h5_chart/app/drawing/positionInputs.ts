@@ -4,7 +4,7 @@
  */
 import type { DrawObj } from '../../webchart/engine'
 import { formatFixed } from '../format/numbers'
-import { dropThousandsPoint } from '../format/parseNumberInput'
+import { dropThousandsPoint, joinThousands } from '../format/parseNumberInput'
 import { DrawToolType as D } from '../tables/drawTools'
 
 export type PositionField =
@@ -26,19 +26,12 @@ export function switchRiskMode(position: DrawObj, mode: number, decimals: number
   position.risk = Number.isInteger(risk) ? risk : formatFixed(risk, decimals)
 }
 
-/**
- * Returns the number with which `dropThousandsPoint` decides whether "1.234" means 1.234 or 1234:
- * - for a price: the previous price
- * - for a risk that may have three decimals: 0, which means 1.234
- * - for all other fields: Infinity, which means 1234
- *
- * A risk may have three decimals if it is a percentage, or if `switchRiskMode` has written it with
- * the decimals of the prices.
- */
-function thousandsPointReference(position: DrawObj, field: PositionField, decimals: number): number {
-  if (field.endsWith('Price')) return Number(position[field])
+/** Parses a typed number. Decides whether "1.234" means 1.234 or 1234. */
+function parseTypedNumber(position: DrawObj, field: PositionField, typedText: string, decimals: number): number {
+  if (field.endsWith('Price')) return Number(dropThousandsPoint(typedText, Number(position[field])))
+  // A risk in percent may have three decimals. An amount may have as many as the prices (see `switchRiskMode`).
   const mayHaveThreeDecimals = field === 'risk' && (position.riskMode === percentRiskMode || decimals === 3)
-  return mayHaveThreeDecimals ? 0 : Number.POSITIVE_INFINITY
+  return Number(mayHaveThreeDecimals ? typedText : joinThousands(typedText))
 }
 
 /** The target or the stop of a position. */
@@ -98,13 +91,14 @@ function applyExitPrice(position: DrawObj, exit: ExitLevel, typedPrice: number, 
 function applyEntryPrice(position: DrawObj, typedPrice: number, decimals: number): void {
   const target = Number(position.profitPrice)
   const stop = Number(position.stopPrice)
-  const { direction } = targetOf(position)
-  const isBetween = (target - typedPrice) * direction > 0 && (typedPrice - stop) * direction > 0
-  const priceNextToStop = stop + direction * priceStepOf(decimals)
+  const [lowerPrice, upperPrice] = isLong(position) ? [stop, target] : [target, stop]
+  const isBetween = lowerPrice < typedPrice && typedPrice < upperPrice
+  const priceNextToStop = stop + targetOf(position).direction * priceStepOf(decimals)
   const price = formatFixed(isBetween ? typedPrice : priceNextToStop, decimals) ?? ''
   position.entryPrice = price
   position.profitTicks = ticksBetween(target, Number(price), decimals)
   position.stopTicks = ticksBetween(stop, Number(price), decimals)
+  // Points 0 and 1 are the ends of the entry line.
   movePoint(position, 0, price)
   movePoint(position, 1, price)
 }
@@ -112,8 +106,7 @@ function applyEntryPrice(position: DrawObj, typedPrice: number, decimals: number
 /** Applies a typed value to a field of the position. Does nothing if the text isn't a number. */
 export function applyTypedValue(position: DrawObj, field: PositionField, typedText: string, decimals: number): void {
   if (typedText === '' || Number.isNaN(Number(typedText))) return
-  const reference = thousandsPointReference(position, field, decimals)
-  const value = Number(dropThousandsPoint(typedText, reference))
+  const value = parseTypedNumber(position, field, typedText, decimals)
 
   switch (field) {
     case 'acountSize':

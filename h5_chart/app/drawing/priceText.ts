@@ -13,14 +13,16 @@ export const sanitizePriceText = (text: string): string =>
     .replace(/(?!^)-/g, '')
     .replace(/[^\d.-]/g, '')
     .replace(/^0(?=\d)/, '')
-    .replace(/(\..*)\./g, '$1')
+    // Called after each typed character, so there is at most one point too many.
+    .replace(/(\..*)\./, '$1')
 
 /**
- * Rounds a price by its decimal digits: 1.005 with two decimals becomes "1.01". Returns undefined for a
+ * Limits a price, and rounds it by its decimal digits: 1.005 with two decimals becomes "1.01". Returns undefined for a
  * text that isn't a number.
  */
 export function roundPriceText(text: string, decimals: number): string | undefined {
   if (text.trim() === '' || Number.isNaN(Number(text))) return undefined
-  const price = Math.max(Math.min(Number(text), maxPrice), -maxPrice)
-  return roundDecimalText(Math.abs(price) === maxPrice ? price : text, decimals)
+  const price = Number(text)
+  if (Math.abs(price) >= maxPrice) return roundDecimalText(Math.sign(price) * maxPrice, decimals)
+  return roundDecimalText(text, decimals)
 }

@@ -20,9 +20,11 @@ function normalizeSeparators(text: string): string {
 
   const { integer, separator, decimals = '' } = match.groups
   const groups = integer.split(separator)
-  // A single comma may be a decimal separator, but two commas can't. A point may be a typed comma.
-  const mayBeDecimalSeparator = separator === '.' || (separator === ',' && groups.length === 2)
-  if (mayBeDecimalSeparator && decimals === '') return text
+  // "2,741" may be 2.741, but "1,234,567" has only one meaning.
+  const isAmbiguousComma = separator === ',' && groups.length === 2
+  // "2.741" may be 2.741, and "1.234.567" may be a typed "1,234.567".
+  const isPoint = separator === '.'
+  if (decimals === '' && (isAmbiguousComma || isPoint)) return text
   return groups.join('') + decimals.replace(',', '.')
 }
 
@@ -33,8 +35,10 @@ function normalizeSeparators(text: string): string {
 export const normalizeCharacters = (text: string): string =>
   text
     .replace(/[！-～]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0))
+    // The codes of both Arabic zeros are multiples of 16.
     .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) % 16))
     .replace(/٬/g, "'")
+    // The next two are decimal separators, of which a number has only one.
     .replace('、', ',')
     .replace(/[٫。]/, '.')
     .replace(/^[ー−]/, '-')
@@ -44,15 +48,20 @@ export const normalizeCharacters = (text: string): string =>
  */
 export const normalizeNumberText = (text: string): string => normalizeSeparators(normalizeCharacters(text.trim()))
 
+/** Removes the point of a text such as "2.741", where it may separate thousands. Other texts stay as they are. */
+export const joinThousands = (text: string): string => text.replace(/^(-?[1-9]\d{0,2})\.(\d{3})$/, '$1$2')
+
 /**
- * Removes the point of a text such as "2.741" if it was probably typed as a thousands separator: if 2741 is closer to
- * the previous value than 2.741. Compares the ratios, not the differences.
+ * Removes the point of a text such as "2.741" if it was probably typed as a thousands separator, because 2741 is closer
+ * to the previous value than 2.741.
  */
 export function dropThousandsPoint(text: string, previousValue: number): string {
-  const isOneThousandsGroup = /^-?[1-9]\d{0,2}\.\d{3}$/.test(text)
-  // The number without its point is 1000 times as large. In ratios, the middle between both is at the root of 1000.
-  const isCloserWithoutPoint = Math.abs(previousValue) > Math.abs(Number(text)) * Math.sqrt(1000)
-  return isOneThousandsGroup && isCloserWithoutPoint ? text.replace('.', '') : text
+  // Compares ratios: for "2.741" after 2469, the previous value is 901 times 2.741, but 2741 is only 1.1 times as large
+  // as the previous value.
+  const typedNumber = Math.abs(Number(text))
+  const ratioWithPoint = Math.abs(previousValue) / typedNumber
+  const ratioWithoutPoint = (typedNumber * 1000) / Math.abs(previousValue)
+  return ratioWithoutPoint < ratioWithPoint ? joinThousands(text) : text
 }
 
 /**
@@ -67,23 +76,24 @@ export function wholeNumberDigits(text: string): string {
 /** Parses a text as a number. Ignores all characters except digits, minus signs and the first point. */
 function parseLoosely(text: string): number {
   const [integerPart, ...decimals] = text.replace(/[^\d.-]/g, '').split('.')
+  // Without decimals, the text ends with the point: "5." is still 5, and "." isn't a number.
   return Number(`${integerPart}.${decimals.join('')}`)
 }
 
 /**
  * Whether a field may replace an entered text with `cleanedText`, the same text without invalid characters. The number
- * may lose digits, but must not become another one. So this function returns false, for example, in these cases:
- * - A field for whole numbers would turn a pasted "1.5" into 15.
- * - The points in "1.234." may separate thousands. So may the points in "1.23.", because a field with two decimals
- * shortens "1.234" to "1.23".
+ * may lose digits, but must not become another one: a field for whole numbers must not turn a pasted "1.5" into 15.
  */
 export function isSafeCleanup(text: string, cleanedText: string): boolean {
   const hasOtherSeparator = /\d[^\d.]+\d/.test(text)
+  // Matches the beginning of "1.234.567". While this number is typed, a field with two decimals has already shortened
+  // "1.234" to "1.23", so the beginning may also be "1.23.".
   const mayHaveThousandsPoints = /^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)
   if (hasOtherSeparator || mayHaveThousandsPoints) return false
 
   const enteredNumber = parseLoosely(text)
   const cleanedNumber = Number(cleanedText)
   if (Number.isNaN(enteredNumber)) return true
-  return enteredNumber * cleanedNumber >= 0 && Math.abs(cleanedNumber) <= Math.abs(enteredNumber)
+  const keepsSign = enteredNumber * cleanedNumber >= 0
+  return keepsSign && Math.abs(cleanedNumber) <= Math.abs(enteredNumber)
 }
