@@ -53,10 +53,10 @@ export class PushSocket {
     this.url = url
     this.path = new URL(url).pathname.slice(1)
     this.connect()
-    // Checks the connection when the page is visible again, because connections often break without
-    // notice while a phone sleeps.
     document.addEventListener('visibilitychange', () => {
+      // The next connection loads missed data at once, because the user waits for it.
       this.missedDataLoadedAt = 0
+      // While a phone sleeps, connections often break without notice.
       if (!document.hidden) setTimeout(() => this.reconnectIfSilent(), this.wakeDelay)
     })
   }
@@ -76,19 +76,13 @@ export class PushSocket {
     logWithTime('socket: 准备连接', this.path)
     const socket = new WebSocket(this.url)
     socket.binaryType = 'arraybuffer'
-    // Returns a handler that ignores late events of a previous connection.
-    const ignoreIfReplaced =
-      <Event>(handler: (event: Event) => void) =>
-      (event: Event) => {
-        if (this.socket === socket) handler(event)
-      }
-    socket.onopen = ignoreIfReplaced(() => this.onopen())
-    socket.onmessage = ignoreIfReplaced((event: MessageEvent) => {
+    socket.onopen = () => this.onopen()
+    socket.onmessage = (event) => {
       this.currentPingTimestamp = Date.now()
       this.onmessage(event)
-    })
-    socket.onclose = ignoreIfReplaced((event: CloseEvent) => this.onclose(event))
-    socket.onerror = ignoreIfReplaced(() => this.onerror())
+    }
+    socket.onclose = (event) => this.onclose(event)
+    socket.onerror = () => this.onerror()
     this.socket = socket
     this.connectTimer = setTimeout(() => this.reconnect(), this.connectTimeout)
   }
@@ -131,17 +125,24 @@ export class PushSocket {
     this.currentPingTimestamp = Date.now()
     this.checkPing()
     for (const subscribe of this.subscirbeMap.values()) subscribe()
-    const connectionNumber = ++this.openCount
-    const loadMissedDataIfOpen = () => {
-      if (this.connectionNumber !== connectionNumber) return
+    this.openCount += 1
+    this.loadMissedDataWhenStable()
+  }
+
+  /** Loads missed data: at once, or after a delay if connections break again and again. */
+  private loadMissedDataWhenStable(): void {
+    const { socket } = this
+    const loadIfStillOpen = () => {
+      if (this.socket !== socket || !this.isOpen) return
       this.missedDataLoadedAt = Date.now()
       this.loadMissedData()
     }
-    // The second connection always loads the data without delay, because the first one may break right after the start.
-    // `Math.abs` is needed because the phone's clock may be set back.
-    const mayBeUnstable = connectionNumber > 2 && Math.abs(Date.now() - this.missedDataLoadedAt) < this.unstableMs
-    if (mayBeUnstable) setTimeout(loadMissedDataIfOpen, this.stabilityDelay)
-    else loadMissedDataIfOpen()
+    // The difference is negative if the phone's clock has been set back.
+    const msSinceLastLoad = Math.abs(Date.now() - this.missedDataLoadedAt)
+    // The second connection always loads the data at once, because the first one may break right after the start.
+    const mayBeUnstable = this.openCount > 2 && msSinceLastLoad < this.unstableMs
+    if (mayBeUnstable) setTimeout(loadIfStillOpen, this.stabilityDelay)
+    else loadIfStillOpen()
   }
 
   /** Loads the data that the server has pushed while there was no connection. */
@@ -176,8 +177,10 @@ export class PushSocket {
   private closeSocket(): void {
     clearInterval(this.checkPingTimer)
     clearTimeout(this.connectTimer)
-    const socket = this.socket
+    if (!this.socket) return
+    // Ignores late events of this connection.
+    Object.assign(this.socket, { onopen: null, onmessage: null, onclose: null, onerror: null })
+    this.socket.close()
     this.socket = null
-    socket?.close()
   }
 }
