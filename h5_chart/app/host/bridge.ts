@@ -16,10 +16,12 @@ type MessageArguments<Name extends keyof HostMessages> = undefined extends HostM
   ? []
   : [HostMessages[Name]]
 
-/** Sends a message to the host. Does nothing if the host has no handler for it. */
+/**
+ * Sends a message to the host, with a payload if the message has one. Does nothing if the host has no handler for the
+ * message.
+ */
 export function callNative<Name extends keyof HostMessages>(name: Name, ...[payload]: MessageArguments<Name>): unknown {
   logWithTime('callNative ===>', name, payload)
-  if (!name) return undefined
   const message = typeof payload === 'object' && payload !== null ? JSON.stringify(payload) : payload
   const { webkit, native } = window as unknown as HostObjects
   if (isIOS) {
@@ -37,7 +39,14 @@ export function nativeNavigate(type: number | undefined, params?: unknown): void
 
 /** Copies a text to the clipboard. Returns false if the system refuses, and the clipboard is unchanged. */
 export function copyToClipboard(text: string): boolean {
+  // A web view with local files may refuse to copy, so its host copies the text as well.
   if (isIosEnv) callNative('copyText', { text })
+  const isCopied = copyWithBrowser(text)
+  return isCopied || isIosEnv
+}
+
+/** Copies a text from a hidden field. Returns false if the browser refuses. */
+function copyWithBrowser(text: string): boolean {
   const input = document.createElement('input')
   // A read-only field doesn't open the keyboard.
   Object.assign(input, { value: text, readOnly: true })
@@ -48,5 +57,5 @@ export function copyToClipboard(text: string): boolean {
   input.setSelectionRange(0, text.length)
   const isCopied = document.execCommand('copy')
   input.remove()
-  return isCopied || isIosEnv
+  return isCopied
 }

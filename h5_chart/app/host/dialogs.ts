@@ -12,27 +12,28 @@ const dangerColour = '#f56c6c'
 /** The number of open dialogs: 0 or 1. The main store provides it as `dialogCount`. */
 export const openDialogCount = ref(0)
 
-let cancelOpenDialog = () => {}
+let newestDialog: Promise<unknown> | undefined
+let cancelNewestDialog = () => {}
 /** Cancels the previous dialog. Sets `openDialogCount` to 1 until the new dialog is closed. */
 function trackDialog<Result>(dialog: Promise<Result>): Promise<Result> {
-  cancelOpenDialog()
+  cancelNewestDialog()
+  newestDialog = dialog
   openDialogCount.value = 1
+  const resetDialogCount = () => {
+    if (newestDialog === dialog) openDialogCount.value = 0
+  }
   return new Promise((resolve, reject) => {
-    const resetDialogCount = () => {
-      if (cancelOpenDialog === cancelThisDialog) openDialogCount.value = 0
-    }
-    const cancelThisDialog = () => {
-      resetDialogCount()
+    cancelNewestDialog = () => {
+      openDialogCount.value = 0
       reject('cancel')
     }
-    cancelOpenDialog = cancelThisDialog
     dialog.finally(resetDialogCount).then(resolve, reject)
   })
 }
 
 /** Closes the open dialog, as if the user had cancelled it. */
 export function closeDialog(): void {
-  cancelOpenDialog()
+  cancelNewestDialog()
   hideDialog()
 }
 

@@ -15,6 +15,9 @@ const maxWaitingTexts = 10
 const waitingTexts: string[] = []
 let isShowing = false
 
+/** Returns for how many ms the newest toast is still visible. Negative if it has disappeared. */
+const remainingToastMs = () => toastShownAt + toastDuration - performance.now()
+
 export async function showNotice(text: string): Promise<void> {
   waitingTexts.push(text)
   if (waitingTexts.length > maxWaitingTexts) waitingTexts.shift()
@@ -22,10 +25,9 @@ export async function showNotice(text: string): Promise<void> {
   isShowing = true
   try {
     while (waitingTexts.length > 0) {
-      // Waits until another toast has disappeared, because it may report an error.
-      const remainingMs = toastShownAt + toastDuration - performance.now()
-      if (remainingMs > 0) await new Promise((done) => setTimeout(done, remainingMs))
-      else await showToast({ message: waitingTexts.shift(), duration: toastDuration })
+      // Doesn't replace another toast, because it may report an error.
+      while (remainingToastMs() > 0) await new Promise((done) => setTimeout(done, remainingToastMs()))
+      await showToast({ message: waitingTexts.shift(), duration: toastDuration })
     }
   } finally {
     isShowing = false
