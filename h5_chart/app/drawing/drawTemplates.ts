@@ -136,14 +136,12 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
     if (!drawing || isSaving) return
     const { type } = drawing
     const template = { name, type, content: styleContentOf(drawing) }
+    const loadList = () => quotesApi.getDrawTemplate({ type })
+    const upload = () => quotesApi.addDrawTemplate(template)
+    const isNameSheetOpen = () => showAddTempDialog.value
     isSaving = true
     try {
-      const saved = await saveTemplate(
-        name,
-        () => quotesApi.getDrawTemplate({ type }),
-        () => quotesApi.addDrawTemplate(template),
-        () => showAddTempDialog.value,
-      )
+      const saved = await saveTemplate(name, loadList, upload, isNameSheetOpen)
       if (!saved) return
       showToast(t('chart.saveSuccess'))
       showAddTempDialog.value = false

@@ -20,8 +20,10 @@ const bandOpacity = '33'
 /** Whether a value is a colour such as "#2962ffcc". */
 const isHexWithOpacity = (value: unknown): value is string => typeof value === 'string' && value.length === 9
 
+type Update = (value: unknown) => unknown
+
 /** Returns a copy of a line style, or of a list of line styles, in which `update` has changed one property. */
-function withUpdatedProperty(lineOrList: unknown, property: string, update: (value: unknown) => unknown): unknown {
+function withUpdatedProperty(lineOrList: unknown, property: string, update: Update): unknown {
   if (Array.isArray(lineOrList)) return lineOrList.map((item) => withUpdatedProperty(item, property, update))
   if (typeof lineOrList !== 'object' || lineOrList === null) return lineOrList
   return { ...lineOrList, [property]: update(Reflect.get(lineOrList, property)) }
@@ -38,11 +40,7 @@ function lineFieldsOf(drawing: DrawObj): string[] {
 }
 
 /** Returns the fields of a drawing that contain line styles, with one property of each style changed by `update`. */
-function lineFieldsWithUpdate(
-  drawing: DrawObj,
-  property: string,
-  update: (value: unknown) => unknown,
-): Partial<DrawObj> {
+function lineFieldsWithUpdate(drawing: DrawObj, property: string, update: Update): Partial<DrawObj> {
   const fields: Partial<DrawObj> = {}
   for (const field of lineFieldsOf(drawing)) fields[field] = withUpdatedProperty(drawing[field], property, update)
   return fields
@@ -70,8 +68,8 @@ function undoStepKeyFor(drawing: DrawObj, property: string): object {
 export function applyDrawObjectProperty(drawing: DrawObj, property: string, value: unknown): void {
   if (property === 'lock' && webChart_GetPanelParamByName(drawing.belong)?.draw_edit_lock) return
 
-  const changesOnlyFill = drawing.type === D.CHANNEL_EQUIDISTANCE && property === 'fillColor'
-  const values: Partial<DrawObj> = changesOnlyFill ? {} : lineFieldsWithUpdate(drawing, property, () => value)
+  // Lines have no fill colour.
+  const values = property === 'fillColor' ? {} : lineFieldsWithUpdate(drawing, property, () => value)
   values[property] = value
   if (property === 'lineColor') {
     if (noteTools.includes(drawing.type)) values.iconColor = value
@@ -82,12 +80,10 @@ export function applyDrawObjectProperty(drawing: DrawObj, property: string, valu
 }
 
 /** Changes the opacity (in percent) of a drawing with several colours. Each line keeps its colour. */
-export const setDrawingOpacity = (drawing: DrawObj, alpha: number): void =>
-  changeDrawing(
-    drawing,
-    'opacity',
-    lineFieldsWithUpdate(drawing, 'lineColor', (colour) => replaceOpacity(String(colour), alpha)),
-  )
+export function setDrawingOpacity(drawing: DrawObj, alpha: number): void {
+  const colours = lineFieldsWithUpdate(drawing, 'lineColor', (colour) => replaceOpacity(String(colour), alpha))
+  changeDrawing(drawing, 'opacity', colours)
+}
 
 /**
  * Changes fields of a drawing. `property` is the setting that the user changes, and decides which

@@ -7,8 +7,8 @@ export const readSetting = (settings: object, path: string): unknown =>
   path === '' ? settings : path.split('.').reduce<unknown>(fieldOf, settings)
 
 export function writeSetting(settings: object, path: string, value: unknown): void {
-  const fieldNames = path.split('.')
-  const fieldName = fieldNames.pop() ?? ''
-  const parent = readSetting(settings, fieldNames.join('.'))
+  const parentNames = path.split('.')
+  const fieldName = parentNames.pop() ?? ''
+  const parent = parentNames.reduce<unknown>(fieldOf, settings)
   if (typeof parent === 'object' && parent !== null) Reflect.set(parent, fieldName, value)
 }

@@ -138,8 +138,8 @@ export const optionButtons = (path: SettingPath, options: readonly Option[]): Co
 export const select = (
   path: SettingPath,
   options: readonly Option[],
-  linkedSettings?: Control['linkedSettings'],
-): Control => ({ kind: 'select', path, options, linkedSettings })
+  more?: Pick<Control, 'linkedSettings'>,
+): Control => ({ kind: 'select', path, options, ...more })
 /** Returns options for a setting that stores the number of the chosen label: 1, 2 and so on. */
 export const numberedOptions = (labels: readonly string[]): Option[] =>
   labels.map((label, i) => ({ value: i + 1, label }))

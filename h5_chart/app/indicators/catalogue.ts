@@ -37,22 +37,13 @@ export interface IndicatorMenuEntry {
 const firstPatternType = 901
 const lastStrategyType = 1108
 
-function createEntry(
-  type: number,
-  { label: labelKey, batch }: IndexOptionEntry,
-  indicatorsName: string,
-): IndicatorMenuEntry {
-  const label = t(`chart.${labelKey}`)
+function createEntry(type: number, options: IndexOptionEntry, indicatorsName: string): IndicatorMenuEntry {
+  const label = t(`chart.${options.label}`)
   const showName = type >= firstPatternType && type <= lastStrategyType ? label : indicatorsName
-  const isComingSoon = batch !== undefined || !indexModules.find(type)
-  return {
-    type,
-    indicatorsName,
-    label,
-    showName,
-    searchText: `${indicatorsName}\n${label}`.toLowerCase(),
-    isComingSoon,
-  }
+  // Planned indicators have a `batch`, or no module that computes them.
+  const isComingSoon = options.batch !== undefined || indexModules.find(type) === undefined
+  const searchText = `${indicatorsName}\n${label}`.toLowerCase()
+  return { type, indicatorsName, label, showName, searchText, isComingSoon }
 }
 
 /**

@@ -29,8 +29,8 @@ export function normalizeParameter(minimum: number, text: string, initialValue: 
  * `decimals` decimals, without rounding.
  */
 export function sanitizeLevel(text: string, decimals: number): string {
-  const allowedText = text.replace(/[^\d.-]|(?!^)-/g, '')
-  const [integerPart, ...decimalParts] = allowedText.split('.')
+  const textWithOneMinus = text.replace(/(?!^)-/g, '')
+  const [integerPart, ...decimalParts] = textWithOneMinus.replace(/[^\d.-]/g, '').split('.')
   if (decimalParts.length === 0) return integerPart
 
   const decimalDigits = decimalParts.join('').slice(0, decimals)

@@ -101,5 +101,6 @@ export const fibonacciAngles: StylePanel = () => [
 
 export const fibonacciSpiral: StylePanel = () => [
   group(t('chart.lineStyle'), lineRow(t('chart.noteLineColor'))),
+  // The field has the wrong name: if it is true, the spiral turns counterclockwise.
   group(t('chart.directionRotation'), checkboxRow('isClockwise', t('chart.counterclockwise'))),
 ]

@@ -16,7 +16,7 @@ export function nextStepRatio(steps: readonly Level[]): number {
   const largestRatio = Math.max(...steps.map(({ val }) => Number(val)))
   if (largestRatio >= 1) return 1
   const index = gannRatios.indexOf(largestRatio)
-  return gannRatios[index + 1] ?? 0
+  return index === -1 ? 0 : gannRatios[index + 1]
 }
 
 function withNewStep(steps: readonly Level[]): Level[] {

@@ -58,7 +58,7 @@ export const barsPattern: StylePanel = () => [
   group(
     t('chart.appearance'),
     row(t('chart.noteLineColor'), colourPicker('lineColor')),
-    row(t('chart.mode'), select('mode', numberedOptions(barModes), deleteComputedShape)),
+    row(t('chart.mode'), select('mode', numberedOptions(barModes), { linkedSettings: deleteComputedShape })),
     checkboxRow('mirror', t('chart.mirror')),
     checkboxRow('overturn', t('chart.overturn')),
   ),

@@ -1,5 +1,5 @@
 /** The settings of the volume profiles and of the market profile (TPO). */
-import { PeriodList } from '../../../webchart/engine'
+import { type IndexOptionEntry, PeriodList } from '../../../webchart/engine'
 import {
   checkboxRow,
   colourPicker,
@@ -27,15 +27,16 @@ for (let minutes = 0; minutes <= 24 * 60; minutes += 15) {
 }
 const toOption = (time: string): Option => ({ value: time, label: time })
 
-/** Creates the row for the hours of a session. Its start must be before its end. */
-function sessionRow(startTime: string, endTime: string): StyleRow {
-  const startOptions = timesOfDay.filter((time) => time < endTime).map(toOption)
-  const endOptions = timesOfDay.filter((time) => time > startTime).map(toOption)
-  return row(t('chart.tradeTimeRange'), select('startTime', startOptions), select('endTime', endOptions))
-}
-const utcOffsetRow = (): StyleRow => {
-  const options = utcOffsetOptions.map(({ value, text }) => ({ value, label: text }))
-  return row(t('chart.timeZoneSelection'), select('utc', options))
+/** Creates the rows for the hours of a session, and for their time zone. */
+function sessionRows({ startTime, endTime }: IndexOptionEntry): StyleRow[] {
+  // The session must start before it ends.
+  const startOptions = timesOfDay.filter((time) => time < String(endTime)).map(toOption)
+  const endOptions = timesOfDay.filter((time) => time > String(startTime)).map(toOption)
+  const utcOptions = utcOffsetOptions.map(({ value, text }) => ({ value, label: text }))
+  return [
+    row(t('chart.tradeTimeRange'), select('startTime', startOptions), select('endTime', endOptions)),
+    row(t('chart.timeZoneSelection'), select('utc', utcOptions)),
+  ]
 }
 
 /**
@@ -72,12 +73,22 @@ const extensionGroup = (titleSuffix: string, pathPrefix = '') =>
     ...lineNames.map((lineName) => checkboxRow(`${pathPrefix}extend${lineName}`, lineName)),
   )
 
-const layoutOptions = () => [
-  { value: 0, label: t('chart.sortByRow') },
-  { value: 1, label: t('chart.sortByPrice') },
-]
-/** Depending on the layout, `rowCount` is the number of rows, or the height of a row in points. */
-const defaultRowCount = (layout: unknown) => ({ rowCount: layout === 1 ? 24 : 100 })
+/** The layout in which `rowCount` is the height of a row in points. Otherwise, it is the number of rows. */
+const fixedHeightLayout = 1
+const defaultRowCount = (layout: unknown) => ({ rowCount: layout === fixedHeightLayout ? 24 : 100 })
+
+/** Creates the rows for the layout of a profile, and for the number or the height of its rows. */
+function layoutRows({ layout }: IndexOptionEntry): StyleRow[] {
+  const layoutOptions = [
+    { value: 0, label: t('chart.sortByRow') },
+    { value: fixedHeightLayout, label: t('chart.sortByPrice') },
+  ]
+  const rowCountUnit = Number(layout) === fixedHeightLayout ? 'points' : undefined
+  return [
+    row(t('chart.layoutType'), select('layout', layoutOptions, { linkedSettings: defaultRowCount })),
+    row(t('chart.numberOfLayouts'), wholeNumberField('rowCount', 1, 3000, rowCountUnit)),
+  ]
+}
 
 /**
  * The settings of all volume profiles: anchored, periodic, by session, and of the visible bars. Each of them shows only
@@ -85,18 +96,14 @@ const defaultRowCount = (layout: unknown) => ({ rowCount: layout === 1 ? 24 : 10
  */
 export const profilesAAVP: IndicatorPanel = {
   option: (settings) => {
-    const { startTime, endTime, layout } = settings
     const hasSetting = (name: string) => name in settings
-    const rowCountUnit = Number(layout) === 1 ? 'points' : undefined
     return [
       group(
         t('chart.inputs'),
         hasSetting('timeType') && row(t('chart.plottingTimeSlots'), select('timeType', calendarPeriodOptions())),
         hasSetting('periodLength') && row(t('chart.drawingLength'), wholeNumberField('periodLength', 1, 1000)),
-        hasSetting('startTime') && sessionRow(String(startTime), String(endTime)),
-        hasSetting('startTime') && utcOffsetRow(),
-        hasSetting('layout') && row(t('chart.layoutType'), select('layout', layoutOptions(), defaultRowCount)),
-        hasSetting('layout') && row(t('chart.numberOfLayouts'), wholeNumberField('rowCount', 1, 3000, rowCountUnit)),
+        ...(hasSetting('startTime') ? sessionRows(settings) : []),
+        ...(hasSetting('layout') ? layoutRows(settings) : []),
         row(t('chart.valueArea'), wholeNumberField('volumnPoint', 0, 100, '%')),
         row(t('chart.areaWidth'), wholeNumberField('width', 1, 100, '%')),
       ),
