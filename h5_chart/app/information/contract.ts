@@ -39,8 +39,10 @@ type Labels = readonly string[] | Readonly<Record<number, string>>
 const toText = (value: unknown) => String(value ?? '')
 /** Returns the label of a code in the user's language, or the code itself if it has no label. */
 const labelOf = (labelKeys: Labels, code: unknown): string => {
+  // Must not become code 0, which has a label.
+  if (code === undefined || code === '') return ''
   const labelKey = (labelKeys as Readonly<Record<number, string>>)[Number(code)]
-  return code !== undefined && code !== '' && labelKey ? t(labelKey) : toText(code)
+  return labelKey ? t(labelKey) : toText(code)
 }
 const row = (labelKey: string, value: string): ContractRow => ({ label: t(labelKey), value })
 const formatMoney = (value: number | undefined) => (value === undefined ? '' : (formatFixed(value, 2) ?? ''))

@@ -155,7 +155,9 @@ export function calendarValues(data: NonNullable<EventItem['calendarDataModel']>
 function formatAmount(value: ReportedValue | undefined, currency = '', isSigned = false): string {
   if (isEmptyOrZero(value)) return '--'
   const sign = isSigned && Number(value) >= 0 ? '+' : ''
-  const amount = formatBigNumber(formatFixed(value, 2), '', 2).trim()
+  // Rounded first, because `formatBigNumber` would write 0.004 with an exponent.
+  const roundedValue = formatFixed(value, 2)
+  const amount = formatBigNumber(roundedValue, '', 2).trim()
   return addDirectionMarks(`${sign}${amount} ${currency}`.trim())
 }
 
@@ -184,6 +186,7 @@ function figureRows({ labelKey, value, expected, difference }: ReportedFigure, c
 
 /** Returns the revenue and the earnings per share of each report, compared with the expected values. */
 export function financialReports({ currency, timezone, incomeList = [] }: EventItem) {
+  // The service names the expected revenue `predictionRate`, but the expected earnings `consensus`.
   return incomeList.map((income) => {
     const revenue: ReportedFigure = {
       labelKey: 'chart.operatingIncome',
