@@ -40,9 +40,10 @@ export const rangeOfPeriod = (ranges: readonly PeriodRange[], periodName: string
  * undefined if the period is shorter than all listed ones.
  */
 export function replayStartRange(ranges: readonly PeriodRange[], periodName: string): PeriodRange | undefined {
+  const listedRange = rangeOfPeriod(ranges, periodName)
+  if (listedRange) return listedRange
   const shorterRanges = ranges.filter(({ period }) => comparePeriodNames(period, periodName) < 0)
-  shorterRanges.sort((a, b) => comparePeriodNames(a.period, b.period))
-  return rangeOfPeriod(ranges, periodName) ?? shorterRanges[0]
+  return shorterRanges.sort((a, b) => comparePeriodNames(a.period, b.period))[0]
 }
 
 /** Returns the maximum length of a bar in ms. */
@@ -83,6 +84,7 @@ export const percentAt = (time: number, start: number, end: number): number =>
  */
 export function truncateBar(completeBar: KLinePoint, shorterBars: readonly KLinePoint[], price: number): KLinePoint {
   const innerBars = shorterBars.filter(({ t }) => t >= completeBar.t)
+  // `cha` is the change since the previous close, and `char` is the same change as a fraction.
   const previousClose = completeBar.c - completeBar.cha
   const cha = price - previousClose
   return {
