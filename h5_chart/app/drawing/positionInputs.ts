@@ -80,7 +80,7 @@ function applyExitTicks(position: DrawObj, exit: ExitLevel, typedTicks: number, 
 /** Applies a typed target or stop. A price on the wrong side of the entry price is moved one step to the right side. */
 function applyExitPrice(position: DrawObj, exit: ExitLevel, typedPrice: number, decimals: number): void {
   const entryPrice = Number(position.entryPrice)
-  const isOnItsSide = (typedPrice - entryPrice) * exit.direction > 0
+  const isOnItsSide = exit.direction === 1 ? typedPrice > entryPrice : typedPrice < entryPrice
   const nearestPrice = entryPrice + exit.direction * priceStepOf(decimals)
   const price = formatFixed(isOnItsSide ? typedPrice : nearestPrice, decimals) ?? ''
   setExitPrice(position, exit, price)

@@ -127,7 +127,8 @@ function timeAgoText(seconds: number): string {
 export function formatRelativeTime(time: number): string {
   const now = new Date()
   const date = new Date(time)
-  if (isSameDay(date, now)) return timeAgoText(Math.round(Math.abs(now.getTime() - time) / secondMs))
+  const ageSeconds = Math.round(Math.abs(now.getTime() - time) / secondMs)
+  if (isSameDay(date, now)) return timeAgoText(ageSeconds)
   const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1)
   if (isSameDay(date, yesterday)) return yesterdayText(formatPattern('HH:mm', date))
   if (date.getFullYear() === now.getFullYear())

@@ -39,7 +39,7 @@ type Labels = readonly string[] | Readonly<Record<number, string>>
 const toText = (value: unknown) => String(value ?? '')
 /** Returns the label of a code in the user's language, or the code itself if it has no label. */
 const labelOf = (labelKeys: Labels, code: unknown): string => {
-  // Must not become code 0, which has a label.
+  // `Number('')` would be 0, which is the code of another label.
   if (code === undefined || code === '') return ''
   const labelKey = (labelKeys as Readonly<Record<number, string>>)[Number(code)]
   return labelKey ? t(labelKey) : toText(code)
@@ -222,6 +222,7 @@ export function tradingHoursTables({ tradeSessions, timezone }: Stock): HoursTab
     createTable('chart.tradeTimeRange', regularSessions),
     createTable('chart.specialPeriod', specialSessions),
   ]
+  // Leaves out a table that contains only the weekdays.
   return tables.filter(({ columns }) => columns.length > 1)
 }
 

@@ -93,10 +93,7 @@ const dayMs = 86_400_000
  * Returns the time range of the request. Dividends, splits and reports have a date without an hour, so their range is
  * extended to whole days in the time zone of the exchange.
  */
-export function eventRange(
-  { type, sTime, eTime }: EventMark,
-  exchangeOffset: number,
-): { startTime: number; endTime: number } {
+export function eventRange({ type, sTime, eTime }: EventMark, exchangeOffset: number) {
   if (type === CALENDAR || type === NEWS) return { startTime: sTime, endTime: eTime }
   const offsetMs = exchangeOffset * 3_600_000
   const startOfDay = (time: number) => Math.floor((time + offsetMs) / dayMs) * dayMs - offsetMs
