@@ -47,6 +47,7 @@ export const fromZoneTime = (zoneTime: number, utcOffset: number): number =>
 const language = () => pageLanguage.value as Language
 export const twoDigits = (value: number): string => String(value).padStart(2, '0')
 
+/** Replaces the fields of a pattern, such as "YYYY", by those of a date. `DatePatterns` describes the fields. */
 function formatPattern(pattern: string, date: Date): string {
   const month = date.getMonth() + 1
   const fields: Record<string, () => string> = {
@@ -61,6 +62,7 @@ function formatPattern(pattern: string, date: Date): string {
     MD: () => formatMonthDay(month, date.getDate()),
     Wd: () => weekdayNames[language()]?.[date.getDay()] ?? '',
   }
+  // Longer fields come first: "DD" must not be read as "D" and "D".
   return pattern.replace(/YYYY|Mon|MM|MD|DD|D|HH|mm|ss|Wd/g, (field) => fields[field]())
 }
 

@@ -20,9 +20,9 @@ function normalizeSeparators(text: string): string {
 
   const { integer, separator, decimals = '' } = match.groups
   const groups = integer.split(separator)
-  // "2,741" may be 2.741, but "1,234,567" has only one meaning.
+  // "2,741" may have decimals, but "1,234,567" can't.
   const isAmbiguousComma = separator === ',' && groups.length === 2
-  // "2.741" may be 2.741, and "1.234.567" may be a typed "1,234.567".
+  // "2.741" may have decimals, too, and "1.234.567" may be a typed "1,234.567".
   const isPoint = separator === '.'
   if (decimals === '' && (isAmbiguousComma || isPoint)) return text
   return groups.join('') + decimals.replace(',', '.')
@@ -81,19 +81,22 @@ function parseLoosely(text: string): number {
 }
 
 /**
+ * Whether a text may contain thousands separators, such as "1,234" or "1.234.", the beginning of "1.234.567". While the
+ * latter is typed, a field with two decimals has already shortened "1.234" to "1.23", so "1.23." also counts.
+ */
+const mayHaveThousandsSeparators = (text: string): boolean =>
+  /\d[^\d.]+\d/.test(text) || /^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)
+
+/**
  * Whether a field may replace an entered text with `cleanedText`, the same text without invalid characters. The number
  * may lose digits, but must not become another one: a field for whole numbers must not turn a pasted "1.5" into 15.
  */
 export function isSafeCleanup(text: string, cleanedText: string): boolean {
-  const hasOtherSeparator = /\d[^\d.]+\d/.test(text)
-  // Matches the beginning of "1.234.567". While this number is typed, a field with two decimals has already shortened
-  // "1.234" to "1.23", so the beginning may also be "1.23.".
-  const mayHaveThousandsPoints = /^\D*[1-9]\d{0,2}\.\d{2,3}\./.test(text)
-  if (hasOtherSeparator || mayHaveThousandsPoints) return false
-
+  if (mayHaveThousandsSeparators(text)) return false
   const enteredNumber = parseLoosely(text)
-  const cleanedNumber = Number(cleanedText)
   if (Number.isNaN(enteredNumber)) return true
+
+  const cleanedNumber = Number(cleanedText)
   const keepsSign = enteredNumber * cleanedNumber >= 0
   return keepsSign && Math.abs(cleanedNumber) <= Math.abs(enteredNumber)
 }

@@ -18,6 +18,7 @@ let isShowing = false
 /** Returns for how many ms the newest toast is still visible. Negative if it has disappeared. */
 const remainingToastMs = () => toastShownAt + toastDuration - performance.now()
 
+/** Adds a notice to the waiting ones. Then shows all of them, unless an earlier call is still doing this. */
 export async function showNotice(text: string): Promise<void> {
   waitingTexts.push(text)
   if (waitingTexts.length > maxWaitingTexts) waitingTexts.shift()

@@ -54,7 +54,7 @@ export class PushSocket {
     this.path = new URL(url).pathname.slice(1)
     this.connect()
     document.addEventListener('visibilitychange', () => {
-      // The page may now miss data for a long time, or the user waits for it. So the next connection loads it at once.
+      // After each change, the next connection loads missed data at once, because the user may wait for it.
       this.missedDataLoadedAt = 0
       // While a phone sleeps, connections often break without notice.
       if (!document.hidden) setTimeout(() => this.reconnectIfSilent(), this.wakeDelay)

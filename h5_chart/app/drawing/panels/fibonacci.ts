@@ -51,6 +51,7 @@ export const fibonacciTime: StylePanel = ({ type }) => {
   return [
     group(
       t('chart.appearance'),
+      // The trend line of a pitch fan has no checkbox, because it is always visible.
       type === D.PITCHFAN ? lineRow(t('chart.tendency'), 'tendency') : trendRow(),
       levelsRow,
     ),
