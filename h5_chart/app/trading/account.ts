@@ -13,7 +13,7 @@ const zero = exactDecimal(0)
  * Returns the margin that open orders use. Buys and sells of a symbol hedge each other, so only the
  * larger side needs margin.
  */
-export function usedMarginOf(positions: readonly Position[]): number {
+function usedMarginOf(positions: readonly Position[]): number {
   const marginsBySymbol = new Map<Position['symbolId'], Map<Position['orderType'], typeof zero>>()
   for (const { symbolId, orderType, margin } of positions) {
     const marginsBySide = marginsBySymbol.get(symbolId) ?? new Map<Position['orderType'], typeof zero>()
@@ -32,7 +32,8 @@ export function usedMarginOf(positions: readonly Position[]): number {
 }
 
 /** Returns the account's values with these open orders. The field `position` is their total profit. */
-export function accountTotals(positions: readonly Position[], balance: number, usedMargin = usedMarginOf(positions)) {
+export function accountTotals(positions: readonly Position[], balance: number) {
+  const usedMargin = usedMarginOf(positions)
   const openProfit = positions
     .reduce((sum, { totalProfit }) => sum.plus(exactDecimal(totalProfit).toDecimalPlaces(2)), zero)
     .toNumber()

@@ -6,7 +6,7 @@
  * This runs for every bar, so it works on plain values, and updates the stores and the chart only once.
  */
 import { DecimalAdd } from '../../webchart/engine'
-import { accountTotals, usedMarginOf } from './account'
+import { accountTotals } from './account'
 import { bookClosings, closingValues, reportClosedOrders } from './closing'
 import type { ReplayCurrentPrice, ReplayOrder } from './records'
 import type { Closing, TradingContext } from './tradingContext'
@@ -45,20 +45,18 @@ function checkTakeProfitStopLossHit(
   { orderType, takeProfit, stopLoss }: Pick<ReplayOrder, 'orderType' | 'takeProfit' | 'stopLoss'>,
   price: number,
 ): { level: number; comment: 'TP' | 'SL' } | undefined {
-  const sign = isSell(orderType) ? -1 : 1
-  if (takeProfit && sign * takeProfit <= sign * price) return { level: takeProfit, comment: 'TP' }
-  if (stopLoss && sign * stopLoss >= sign * price) return { level: stopLoss, comment: 'SL' }
+  const isBuy = !isSell(orderType)
+  if (takeProfit && (isBuy ? price >= takeProfit : price <= takeProfit)) return { level: takeProfit, comment: 'TP' }
+  if (stopLoss && (isBuy ? price <= stopLoss : price >= stopLoss)) return { level: stopLoss, comment: 'SL' }
   return undefined
 }
 
-/** The state of the account while the prices of a bar are checked. */
+/** The state of the account while the prices of a bar are checked. `closePosition` updates it. */
 interface BarCheck {
   readonly context: TradingContext
   /** The orders that are still open. */
   positions: readonly Position[]
   balance: number
-  /** The margin that `positions` use. Undefined after an order has closed, until the margin is needed again. */
-  usedMargin: number | undefined
   readonly closings: Closing[]
 }
 
@@ -68,23 +66,20 @@ function createPosition(order: ReplayOrder, { bar, symbol }: TradingContext): Po
   return { order, symbolId, orderType, margin, totalProfit, profitAt, isNewerThanBar: bar.startTime < since }
 }
 
+/** Closes the open orders that must close on the newest bar, and updates the profits of the others. */
 export function replayCheckTakeProfitStopLoss(context: TradingContext): void {
   const { account, orders } = context
-  const check: BarCheck = {
-    context,
-    positions: orders.userHoldOrderList.map((order) => createPosition(order, context)),
-    balance: account.balance,
-    usedMargin: undefined,
-    closings: [],
-  }
+  const positions = orders.userHoldOrderList.map((order) => createPosition(order, context))
+  const check: BarCheck = { context, positions, balance: account.balance, closings: [] }
   for (const barPrice of barPrices) {
-    for (const position of check.positions) updatePosition(check, position, barPrice)
+    // Both functions move each position that they close from `check.positions` to `check.closings`.
+    for (const position of check.positions) closeOrRevalue(check, position, barPrice)
     replayStopOut(check, barPrice)
   }
 
-  for (const { order, profitAt } of check.positions)
-    Object.assign(order, replayOrderProfit(context, order, undefined, profitAt))
-  reportClosedOrders(context, bookClosings(context, check.closings))
+  for (const { order } of check.positions) Object.assign(order, replayOrderProfit(context, order))
+  const closedOrders = bookClosings(context, check.closings)
+  reportClosedOrders(context, closedOrders)
 }
 
 /**
@@ -101,11 +96,12 @@ function exitPriceAt(
 }
 
 /** Closes a position if it reaches its take profit or stop loss at a price of the bar. Otherwise, updates its profit. */
-function updatePosition(check: BarCheck, position: Position, barPrice: BarPrice): void {
+function closeOrRevalue(check: BarCheck, position: Position, barPrice: BarPrice): void {
   const price = exitPriceAt(position, barPrice, check.context.bar)
-  // An order that was opened or changed during the bar is only checked at the bar's closing price. All other orders
-  // are only checked at the open, high and low.
-  const isChecked = position.isNewerThanBar === (barPrice.name === 'close')
+  // The open, high and low may be older than a new position, so only the close counts for it. For all other positions,
+  // the close is between the high and the low, which have been checked before.
+  const isClose = barPrice.name === 'close'
+  const isChecked = position.isNewerThanBar ? isClose : !isClose
   const reachedLimit = isChecked ? checkTakeProfitStopLossHit(position.order, price) : undefined
   if (!reachedLimit) {
     position.totalProfit = position.profitAt(price).totalProfit
@@ -118,31 +114,31 @@ function updatePosition(check: BarCheck, position: Position, barPrice: BarPrice)
   closePosition(check, position, closePrice, reachedLimit.comment)
 }
 
+/** Removes a position from the open ones, and adds its profit to the balance. */
 function closePosition(check: BarCheck, position: Position, price: number, comment: string): void {
   const { context } = check
-  const { order, profitAt } = position
-  const valuation = replayOrderProfit(context, order, price, profitAt)
+  const { order } = position
+  const valuation = replayOrderProfit(context, order, price)
   check.closings.push({
     ...valuation,
     ...closingValues(context, price),
     orderId: order.orderId,
+    // Closed orders contain the symbol's latest price in both fields.
     currentPrice: valuation.latestPrice,
     comment,
   })
   check.balance = DecimalAdd(check.balance, valuation.totalProfit)
   check.positions = check.positions.filter((openPosition) => openPosition !== position)
-  check.usedMargin = undefined
 }
 
 /** Closes the positions with the largest margins until the margin level is high enough. */
 function replayStopOut(check: BarCheck, barPrice: BarPrice): void {
   const { account, bar } = check.context
   for (let count = 0; count < maxStopOuts && check.positions.length > 0; count++) {
-    const usedMargin = check.usedMargin ?? usedMarginOf(check.positions)
-    check.usedMargin = usedMargin
-    const { netWorth } = accountTotals(check.positions, check.balance, usedMargin)
+    const { netWorth, usedMargin } = accountTotals(check.positions, check.balance)
     const marginLevel = (netWorth / usedMargin) * 100
-    if (!(marginLevel < account.openPositionRatio)) return
+    const isTooLow = marginLevel < account.openPositionRatio
+    if (!isTooLow) return
 
     const largest = check.positions.reduce((current, position) =>
       position.margin > current.margin ? position : current,

@@ -3,7 +3,7 @@
  * buy price, and is valued and closed at the sell price. For a sell, it's the other way round.
  */
 import { DecimalAdd, exactDecimal, type KLinePoint } from '../../webchart/engine'
-import type { MarginRates, Stock } from '../records'
+import type { Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import type { OrderValuation, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from './records'
 
@@ -99,19 +99,22 @@ const marginRules: readonly MarginRule[] = [
 /** The `calculation` of symbols whose profit is calculated in ticks. */
 const tickCalculation = 3
 
-/** The names of the margin rates in the contract terms. Other types of orders need no margin. */
-const rateNames: Readonly<
-  Record<number, { readonly initial: keyof MarginRates; readonly maintenance: keyof MarginRates }>
-> = {
-  [OrderType.buy]: { initial: 'initBuy', maintenance: 'maintenanceBuy' },
-  [OrderType.sell]: { initial: 'initSell', maintenance: 'maintenanceSell' },
+/** Returns the parts of an order's value that are needed as margin: to open the order, and to keep it open. */
+function marginRatesOf({ market }: Readonly<Stock>, orderType: number) {
+  if (orderType === OrderType.buy) return { initial: market?.initBuy || 1, maintenance: market?.maintenanceBuy || 1 }
+  if (orderType === OrderType.sell) return { initial: market?.initSell || 1, maintenance: market?.maintenanceSell || 1 }
+  // A pending order needs no margin.
+  return { initial: 0, maintenance: 0 }
 }
+
+/** Converts an amount to the account's currency. The rate is missing if the amount is already in this currency. */
+const convert = (amount: ExactNumber, rate: number | undefined): ExactNumber => amount.times(exactDecimal(rate || 1))
 
 const minCommission = 0.01
 
 /**
- * Returns the margin, commission and value of an order. `mainMargin` is the free margin that is required to open the
- * order, in the symbol's currency. `margin` is the margin that the open order uses, in the account's currency.
+ * Returns the margin, commission and value of an order. `mainMargin` is the initial margin, which must be free to open
+ * the order. It is in the symbol's currency, all other amounts are in the account's currency.
  */
 export function replayOrderMargin(
   { symbol, account }: ValuationContext,
@@ -122,22 +125,20 @@ export function replayOrderMargin(
   const lots = lotsOf(symbol, ticketAmount)
   const { calculateValue, isLeveraged } = marginRules[symbol.calculation ?? 0] ?? marginRules[0]
   const contractValue = calculateValue({ units: exactDecimal(ticketAmount), lots, price, symbol })
-  const marginAtRate = (rateName: keyof MarginRates): ExactNumber => {
-    const margin = contractValue.times(exactDecimal(symbol.market?.[rateName] || 1))
+  const marginAtRate = (rate: number | string): ExactNumber => {
+    const margin = contractValue.times(exactDecimal(rate))
     return isLeveraged ? margin.div(account.leverage) : margin
   }
 
-  const rates = rateNames[orderType]
-  const initialMargin = rates ? marginAtRate(rates.initial) : exactDecimal(0)
-  const maintenanceMargin = rates ? marginAtRate(rates.maintenance) : exactDecimal(0)
-  const commission = lots
-    .times(exactDecimal(account.commissions))
-    .times(exactDecimal(symbol.commissions2DepositRate || 1))
+  const marginRates = marginRatesOf(symbol, orderType)
+  const maintenanceMargin = marginAtRate(marginRates.maintenance)
+  const commission = convert(lots.times(exactDecimal(account.commissions)), symbol.commissions2DepositRate).toNumber()
   return {
-    margin: maintenanceMargin.times(exactDecimal(symbol.margin2DepositRate || 1)).toNumber(),
-    mainMargin: initialMargin.toNumber(),
-    commissions: -Math.max(minCommission, commission.toNumber()),
-    orderValue: contractValue.times(exactDecimal(symbol.profit2DepositRate || 1)).toNumber(),
+    margin: convert(maintenanceMargin, symbol.margin2DepositRate).toNumber(),
+    mainMargin: marginAtRate(marginRates.initial).toNumber(),
+    // Negative, because the user pays this amount.
+    commissions: -Math.max(commission, minCommission),
+    orderValue: convert(contractValue, symbol.profit2DepositRate).toNumber(),
   }
 }
 
@@ -174,8 +175,8 @@ export function replayOrderProfit(
   { symbol, bar }: ValuationContext,
   trade: Trade,
   closePrice = exitPriceOf(bar, trade.orderType),
-  profitAt = createProfitCalculator(symbol, trade),
 ): OrderValuation {
+  const profitAt = createProfitCalculator(symbol, trade)
   const { priceGain, profitAsProfitCurrency, profit, totalProfit } = profitAt(closePrice)
   return {
     profitAsProfitCurrency: profitAsProfitCurrency.toNumber(),
