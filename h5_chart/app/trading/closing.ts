@@ -8,7 +8,7 @@ import { type Journal, replayTradeJournal } from './journal'
 import { createReplayOrder, findOrder } from './opening'
 import { OrderRefusal } from './orderChecks'
 import { OrderStatus, type ReplayOrder } from './records'
-import { closedOrderFields, remainderOrderFields, sendToReviewService } from './review'
+import { closeReport, remainderReport, sendToReviewService } from './review'
 import type { Closing, TradingContext } from './tradingContext'
 import { exitPriceOf, lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
@@ -52,59 +52,67 @@ export function reportClosedOrders(
   const { reviewId } = context.account
   sendToReviewService('reviewCloseOrder', {
     reviewId,
-    updateList: closedOrders.map((order) => closedOrderFields(order, context)),
+    updateList: closedOrders.map((order) => closeReport(order, context)),
     addList,
   })
 }
 
+/** Returns an order as it will be after it has closed on the newest bar. Doesn't change the open order. */
+const closedCopyOf = (order: ReplayOrder, context: TradingContext): ReplayOrder => ({
+  ...order,
+  ...closingValues(context, exitPriceOf(context.bar, order.orderType)),
+})
+
 export async function replayCloseOrder(request: CloseRequest, context: TradingContext): Promise<ReplayOrder & Journal> {
-  const { orders, symbol, bar } = context
+  const { orders, symbol } = context
   const { orderId, ticketAmount } = request
   const order = findOrder(orders.userHoldOrderList, orderId)
   if (!order) throw new OrderRefusal('noSuchOrder', symbol, { req: `Close #${orderId}` })
-  const closedOrder = { ...order, ...closingValues(context, exitPriceOf(bar, order.orderType)) }
+
+  const closedOrder = closedCopyOf(order, context)
+  const journal = replayTradeJournal.describeClose(closedOrder, symbol)
   if (ticketAmount === order.ticketAmount) {
     bookClosings(context, [closedOrder])
     reportClosedOrders(context, [closedOrder])
-    return { ...closedOrder, ...replayTradeJournal.describeClose(closedOrder, symbol) }
+    return { ...closedOrder, ...journal }
   }
+
   // Without this check, the account would also get the profit for units that the order doesn't have.
-  if (!(ticketAmount > 0 && ticketAmount < order.ticketAmount)) {
-    throw new OrderRefusal('st10028', symbol, { req: replayTradeJournal.describeClose(closedOrder, symbol).req })
-  }
-  const { closedPart, remainder } = splitOrder(context, closedOrder, ticketAmount)
+  const isPartOfOrder = ticketAmount > 0 && ticketAmount < order.ticketAmount
+  if (!isPartOfOrder) throw new OrderRefusal('invalidAmount', symbol, { req: journal.req })
+
+  const remainder = createRemainder(order, ticketAmount, context)
+  const closedPart = createClosedPart(order, ticketAmount, remainder.orderId, context)
   orders.updateOrderItem({ type: 'hold', data: remainder })
   bookClosings(context, [closedPart])
-  reportClosedOrders(context, [closedPart], [remainderOrderFields(remainder, context)])
+  reportClosedOrders(context, [closedPart], [remainderReport(remainder, context)])
   return { ...closedPart, ...replayTradeJournal.describeClose(closedPart, symbol, closedOrder.ticket) }
 }
 
-/**
- * Splits an order that is partly closed. The closed part pays the whole commission. The remainder becomes a new order
- * with the opening price and time of the old one.
- */
-function splitOrder(context: TradingContext, order: ReplayOrder, closedAmount: number) {
-  const { orderType, realOpenPrice, openStartTime, openEndTime, since } = order
-  const remainingAmount = DecimalSub(order.ticketAmount, closedAmount)
-  const { margin } = replayOrderMargin(context, realOpenPrice, orderType, remainingAmount)
-  const remainder = createReplayOrder(
-    context,
-    { ...order, price: realOpenPrice, ticketAmount: remainingAmount, comment: `from ${order.orderId}` },
-    { margin, commissions: 0 },
-    { openTime: openEndTime, createTime: openEndTime, openStartTime, openEndTime, since, source: 'SYSTEM' },
-  )
+/** Creates a new order for the units that stay open when a part of an order closes. */
+function createRemainder(order: ReplayOrder, closedAmount: number, context: TradingContext): ReplayOrder {
+  const { orderId, orderType, realOpenPrice, openStartTime, openEndTime, since } = order
+  const ticketAmount = DecimalSub(order.ticketAmount, closedAmount)
+  const request = { ...order, price: realOpenPrice, ticketAmount, comment: `from ${orderId}` }
+  const { margin } = replayOrderMargin(context, realOpenPrice, orderType, ticketAmount)
+  // The closed part pays the whole commission.
+  const costs = { margin, commissions: 0 }
+  // The remainder has been open since the original order opened.
+  const openTimes = { openTime: openEndTime, createTime: openEndTime, openStartTime, openEndTime, since }
+  return createReplayOrder(context, request, costs, { ...openTimes, source: 'SYSTEM' })
+}
 
-  const partialOrder = { ...order, ticketAmount: closedAmount }
-  const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(context, partialOrder)
-  const closedPart: ReplayOrder = {
-    ...partialOrder,
-    profitAsProfitCurrency,
-    profit,
-    totalProfit,
-    ticket: lotsOf(context.symbol, closedAmount).toNumber(),
-    comment: `to ${remainder.orderId}`,
-  }
-  return { closedPart, remainder }
+/** Returns the part of an order that closes, as a closed order. It has the number of the original order. */
+function createClosedPart(
+  order: ReplayOrder,
+  ticketAmount: number,
+  remainderId: ReplayOrder['orderId'],
+  context: TradingContext,
+): ReplayOrder {
+  const closedPart = { ...closedCopyOf(order, context), ticketAmount }
+  const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(context, closedPart)
+  const ticket = lotsOf(context.symbol, ticketAmount).toNumber()
+  return { ...closedPart, ticket, profitAsProfitCurrency, profit, totalProfit, comment: `to ${remainderId}` }
 }
 
 const closeFilters: Readonly<Record<number, (order: ReplayOrder) => boolean>> = {
@@ -115,14 +123,15 @@ const closeFilters: Readonly<Record<number, (order: ReplayOrder) => boolean>> = 
 
 /** Closes all orders with a profit if `closeType` is 1, with a loss if it is 2, or all orders if it is 3. */
 export async function replayCloseAll(closeType: number, context: TradingContext): Promise<{ succCount: number }> {
-  const { account, bar, orders } = context
-  const closedOrders = orders.userHoldOrderList
+  const closedOrders = context.orders.userHoldOrderList
     .filter(closeFilters[closeType])
-    .map((order) => ({ ...order, ...closingValues(context, exitPriceOf(bar, order.orderType)) }))
+    .map((order) => closedCopyOf(order, context))
   if (closedOrders.length === 0) return { succCount: 0 }
+
   bookClosings(context, closedOrders)
-  const { reviewId } = account
-  const updateList = closedOrders.map((order) => ({ ...order, ...closedOrderFields(order, context) }))
+  const { reviewId } = context.account
+  // Unlike other reports, this one also contains all fields of the orders themselves.
+  const updateList = closedOrders.map((order) => ({ ...order, ...closeReport(order, context) }))
   sendToReviewService('reviewCloseOrder', { reviewId, updateList, addList: [] })
   return { succCount: closedOrders.length }
 }

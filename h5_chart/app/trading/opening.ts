@@ -2,6 +2,7 @@
 import type { Stock } from '../records'
 import { type Journal, replayTradeJournal } from './journal'
 import {
+  checkAmount,
   checkDepositRates,
   checkOrderCount,
   checkRemainMargin,
@@ -10,7 +11,7 @@ import {
   OrderRefusal,
 } from './orderChecks'
 import { isReplayOrder, OrderStatus, type ReplayOrder } from './records'
-import { openedOrderFields, sendToReviewService } from './review'
+import { openReport, sendToReviewService } from './review'
 import type { OrderBook, TradingContext } from './tradingContext'
 import { lotsOf, replayOrderMargin, replayOrderProfit } from './valuation'
 
@@ -112,34 +113,43 @@ export async function replayOpenOrder(request: OrderRequest, context: TradingCon
   const { orderType, ticketAmount } = request
   const costs = replayOrderMargin(context, Number(request.price), orderType, ticketAmount)
   const refusalReason =
-    checkOrderCount(orders.userHoldOrderList.length, ticketAmount) ??
+    checkOrderCount(orders.userHoldOrderList.length) ??
+    checkAmount(ticketAmount) ??
     checkDepositRates(symbol) ??
     checkTradeRight('open', symbol, request) ??
     checkRemainMargin(context, costs.mainMargin) ??
     checkStopsLevel(context, request)
+  // This is only a record. The account doesn't contain the order before `updateOrderItem`.
   const order = createReplayOrder(context, request, costs)
-  if (refusalReason)
-    throw new OrderRefusal(refusalReason, symbol, replayTradeJournal.describeOpening({ ...order, orderId: 0 }, symbol))
+  if (refusalReason) {
+    const journal = replayTradeJournal.describeOpening({ ...order, orderId: 0 }, symbol)
+    throw new OrderRefusal(refusalReason, symbol, journal)
+  }
+
   orders.updateOrderItem({ type: 'hold', data: order })
   replay.calculateAccount()
-  sendToReviewService('reviewAddorder', openedOrderFields(order, context))
+  sendToReviewService('reviewAddorder', openReport(order, context))
   return { ...order, ...replayTradeJournal.describeOpening(order, symbol) }
 }
 
-/** Changes an open order. Removes its take profit or stop loss if the request doesn't contain one. */
+/** Replaces the editable values of an open order. Values that the request doesn't contain are removed. */
 export async function replayEditOrder(request: EditRequest, context: TradingContext): Promise<Journal> {
   const { account, bar, orders, symbol } = context
   const order = findOrder(orders.userHoldOrderList, request.orderId)
   if (!order) throw new OrderRefusal('noSuchOrder', symbol, { req: `Modify #${request.orderId}` })
+
   const { comment, expiration, expirationType, overTrade, takeProfit = null, stopLoss = null } = request
-  const changes = { comment, expiration, expirationType, overTrade, takeProfit, stopLoss, pendingPrice: null }
-  const changedOrder = { ...order, ...changes }
+  // Only pending orders have a `pendingPrice`.
+  const newValues = { comment, expiration, expirationType, overTrade, takeProfit, stopLoss, pendingPrice: null }
+  // The new take profit and stop loss don't apply to earlier prices.
+  const changedOrder = { ...order, ...newValues, since: bar.endTime }
   const journal = replayTradeJournal.describeChange(changedOrder, symbol)
   const refusalReason = checkTradeRight('edit', symbol, changedOrder) ?? checkStopsLevel(context, changedOrder)
   if (refusalReason) throw new OrderRefusal(refusalReason, symbol, { req: journal.req })
-  orders.updateOrderItem({ type: 'hold', data: { ...changedOrder, since: bar.endTime } })
+
+  orders.updateOrderItem({ type: 'hold', data: changedOrder })
   const { orderId, symbolId } = order
-  sendToReviewService('reviewUpdateOrder', { ...changes, orderId, symbolId, reviewId: account.reviewId })
+  sendToReviewService('reviewUpdateOrder', { ...newValues, orderId, symbolId, reviewId: account.reviewId })
   return journal
 }
 

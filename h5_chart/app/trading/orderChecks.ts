@@ -15,20 +15,20 @@ export const maxReplayHoldOrders = 100
 
 /** Maps the reasons for a refusal to the codes that the host knows, and to the keys of the messages. */
 const replayResultCodes = {
-  st10000: { subCode: '10000', message: 'chart.tradeErrorByMargin' },
-  st10001: { subCode: '10001', message: 'chart.takeProcessError' },
-  st10002: { subCode: '10002', message: 'chart.stopLossError' },
-  st10011: { subCode: '10011', message: 'chart.rightDisalbed' },
-  st10012: { subCode: '10012', message: 'chart.rightDisalbed' },
-  st10017: { subCode: '10017', message: 'chart.disMarketRight' },
-  st10018: { subCode: '10018', message: 'chart.disTakeProfitRight' },
-  st10019: { subCode: '10019', message: 'chart.disStopLossRight' },
-  st10024: { subCode: '10024', message: 'chart.forbidSell' },
-  st10025: { subCode: '10025', message: 'chart.forbidBuy' },
-  st10026: { subCode: '10026', message: 'chart.OnlyClose' },
-  st10027: { subCode: '10027', message: 'chart.getRateError' },
-  st10028: { subCode: '10028', message: 'chart.orderTicketIncorrectly' },
-  st10029: { subCode: '10029', message: 'chart.orderTicketMax' },
+  notEnoughMargin: { subCode: '10000', message: 'chart.tradeErrorByMargin' },
+  invalidTakeProfit: { subCode: '10001', message: 'chart.takeProcessError' },
+  invalidStopLoss: { subCode: '10002', message: 'chart.stopLossError' },
+  noTradeRight: { subCode: '10011', message: 'chart.rightDisalbed' },
+  noOrderRight: { subCode: '10012', message: 'chart.rightDisalbed' },
+  noMarketOrders: { subCode: '10017', message: 'chart.disMarketRight' },
+  noTakeProfit: { subCode: '10018', message: 'chart.disTakeProfitRight' },
+  noStopLoss: { subCode: '10019', message: 'chart.disStopLossRight' },
+  noSells: { subCode: '10024', message: 'chart.forbidSell' },
+  noBuys: { subCode: '10025', message: 'chart.forbidBuy' },
+  closeOnly: { subCode: '10026', message: 'chart.OnlyClose' },
+  noExchangeRate: { subCode: '10027', message: 'chart.getRateError' },
+  invalidAmount: { subCode: '10028', message: 'chart.orderTicketIncorrectly' },
+  tooManyOrders: { subCode: '10029', message: 'chart.orderTicketMax' },
   noSuchOrder: { subCode: '0000', message: 'chart.invalidOrderId' },
 } as const
 
@@ -46,19 +46,20 @@ export class OrderRefusal extends ApiError {
     readonly bodyMessage: Partial<Journal>,
   ) {
     const { subCode, message } = replayResultCodes[reason]
-    const values: TextValues = { x: reason === 'st10029' ? maxReplayHoldOrders : symbolId }
+    // The only value in a message is the maximum number of orders, or the symbol.
+    const values: TextValues = { x: reason === 'tooManyOrders' ? maxReplayHoldOrders : symbolId }
     super(subCode, subCode, t(message, values))
   }
 }
 
-export function checkOrderCount(openOrderCount: number, ticketAmount: number): CheckResult {
-  if (openOrderCount >= maxReplayHoldOrders) return 'st10029'
-  return ticketAmount > 0 ? undefined : 'st10028'
-}
+export const checkOrderCount = (openOrderCount: number): CheckResult =>
+  openOrderCount >= maxReplayHoldOrders ? 'tooManyOrders' : undefined
+
+export const checkAmount = (ticketAmount: number): CheckResult => (ticketAmount > 0 ? undefined : 'invalidAmount')
 
 export function checkDepositRates(symbol: Readonly<Stock>): CheckResult {
   const { profit2DepositRate, margin2DepositRate, commissions2DepositRate } = symbol
-  return profit2DepositRate && margin2DepositRate && commissions2DepositRate ? undefined : 'st10027'
+  return profit2DepositRate && margin2DepositRate && commissions2DepositRate ? undefined : 'noExchangeRate'
 }
 
 const TradeRight = { long: 1, short: 2, closeOnly: 4, all: 7 }
@@ -68,17 +69,17 @@ type Levels = Partial<Pick<ReplayOrder, 'takeProfit' | 'stopLoss'>>
 
 function checkTradeRightBits({ tradeRight = 0 }: Readonly<Stock>, orderType: number): CheckResult {
   if (tradeRight === TradeRight.all) return undefined
-  if (tradeRight === TradeRight.closeOnly) return 'st10026'
-  if (orderType === OrderType.sell && !(tradeRight & TradeRight.short)) return 'st10024'
-  if (orderType === OrderType.buy && !(tradeRight & TradeRight.long)) return 'st10025'
+  if (tradeRight === TradeRight.closeOnly) return 'closeOnly'
+  if (orderType === OrderType.sell && !(tradeRight & TradeRight.short)) return 'noSells'
+  if (orderType === OrderType.buy && !(tradeRight & TradeRight.long)) return 'noBuys'
   return undefined
 }
 
 function checkOrderRight({ orderRight = 0 }: Readonly<Stock>, { takeProfit, stopLoss }: Levels): CheckResult {
   if (orderRight === OrderRight.all) return undefined
-  if (!(orderRight & OrderRight.market)) return 'st10017'
-  if (typeof takeProfit === 'number' && !(orderRight & OrderRight.takeProfit)) return 'st10018'
-  if (typeof stopLoss === 'number' && !(orderRight & OrderRight.stopLoss)) return 'st10019'
+  if (!(orderRight & OrderRight.market)) return 'noMarketOrders'
+  if (typeof takeProfit === 'number' && !(orderRight & OrderRight.takeProfit)) return 'noTakeProfit'
+  if (typeof stopLoss === 'number' && !(orderRight & OrderRight.stopLoss)) return 'noStopLoss'
   return undefined
 }
 
@@ -91,15 +92,15 @@ export function checkTradeRight(
   symbol: Readonly<Stock>,
   order: Levels & { orderType: number },
 ): CheckResult {
-  if (!symbol.tradeRight) return 'st10011'
-  if (!symbol.orderRight) return 'st10012'
+  if (!symbol.tradeRight) return 'noTradeRight'
+  if (!symbol.orderRight) return 'noOrderRight'
   const sideRefusal = action === 'open' ? checkTradeRightBits(symbol, order.orderType) : undefined
   return sideRefusal ?? checkOrderRight(symbol, order)
 }
 
 /** Compares the free margin with the order's initial margin, which isn't converted to the account's currency. */
 export const checkRemainMargin = ({ account }: ValuationContext, initialMargin: number): CheckResult =>
-  account.remainMargin >= initialMargin ? undefined : 'st10000'
+  account.remainMargin >= initialMargin ? undefined : 'notEnoughMargin'
 
 /**
  * Checks that take profit and stop loss have the symbol's minimum distance from the price at which
@@ -114,7 +115,7 @@ export function checkStopsLevel({ symbol, bar }: ValuationContext, order: Levels
   const isTooClose = (level: number, side: 'above' | 'below') =>
     side === 'above' ? level < minLevelAbove : level > maxLevelBelow
 
-  if (takeProfit && isTooClose(takeProfit, isSell(orderType) ? 'below' : 'above')) return 'st10001'
-  if (stopLoss && isTooClose(stopLoss, isSell(orderType) ? 'above' : 'below')) return 'st10002'
+  if (takeProfit && isTooClose(takeProfit, isSell(orderType) ? 'below' : 'above')) return 'invalidTakeProfit'
+  if (stopLoss && isTooClose(stopLoss, isSell(orderType) ? 'above' : 'below')) return 'invalidStopLoss'
   return undefined
 }

@@ -90,27 +90,31 @@ export function sendToReviewService<Name extends MethodName>(
   body: RequestBody,
 ): Promise<{ readonly response: Responses[Name] } | undefined> {
   const requestSession = session
+  const isSameSession = () => requestSession === session
   const reviewId = String(body.reviewId)
+  const endsTraining = method === 'getReviewResult'
   const training = pendingTrainings.get(reviewId) ?? { requests: [], lastResponse: Promise.resolve() }
   pendingTrainings.set(reviewId, training)
   training.requests.push([method, body])
-  if (method === 'getReviewResult') storeTraining(reviewId, training.requests)
-  const response = training.lastResponse
-    .catch(() => undefined)
-    .then(() =>
-      requestUntilAnswered({
-        request: () => reviewApi[method](body),
-        isStillNeeded: () => requestSession === session,
-        isRefusal: (error) => !isOutcomeUnknown(error),
-      }),
-    )
+  if (endsTraining) storeTraining(reviewId, training.requests)
+
+  const sendRequest = () =>
+    requestUntilAnswered({
+      request: () => reviewApi[method](body),
+      isStillNeeded: isSameSession,
+      isRefusal: (error) => !isOutcomeUnknown(error),
+    })
+  // A request is also sent if the previous one was refused.
+  const response = training.lastResponse.catch(() => undefined).then(sendRequest)
+  training.lastResponse = response
+
   const removeRequest = () => {
-    if (requestSession !== session) return
+    if (!isSameSession()) return
+    // This request is the first in the list, because the earlier ones have had their responses.
     training.requests.shift()
     if (training.requests.length === 0) pendingTrainings.delete(reviewId)
-    if (method === 'getReviewResult') removeStoredTraining(reviewId)
+    if (endsTraining) removeStoredTraining(reviewId)
   }
-  training.lastResponse = response
   response.then(removeRequest, removeRequest)
   return response
 }
@@ -141,7 +145,7 @@ const orderFields = (order: ReplayOrder, { replay, period }: TradingContext) => 
   periodNum: period.periodNum,
 })
 
-/** Returns the fields of an order that is new to the review service. */
+/** Returns the fields that the service also expects for an order that it doesn't know yet. */
 const newOrderFields = (order: ReplayOrder, context: TradingContext) => ({
   ...orderFields(order, context),
   closeStartTime: 0,
@@ -151,18 +155,20 @@ const newOrderFields = (order: ReplayOrder, context: TradingContext) => ({
   symbolCode: order.symbolCode,
 })
 
-export const openedOrderFields = (order: ReplayOrder, context: TradingContext) => ({
+/** Reports an order that has just opened. */
+export const openReport = (order: ReplayOrder, context: TradingContext) => ({
   ...newOrderFields(order, context),
   price: order.realOpenPrice,
 })
 
-/** Returns the fields of the remainder of a partly closed order. */
-export const remainderOrderFields = (order: ReplayOrder, context: TradingContext) => ({
+/** Reports the remainder of a partly closed order. */
+export const remainderReport = (order: ReplayOrder, context: TradingContext) => ({
   ...newOrderFields(order, context),
   price: order.realClosePrice,
 })
 
-export const closedOrderFields = (order: ReplayOrder, context: TradingContext) => ({
+/** Reports an order that has closed. */
+export const closeReport = (order: ReplayOrder, context: TradingContext) => ({
   ...orderFields(order, context),
   closePrice: order.realClosePrice,
   closeStartTime: order.closeStartTime,
