@@ -4,6 +4,7 @@
  */
 import { DecimalAdd, DecimalSub, exactDecimal } from '../../webchart/engine'
 import type { ReplayOrder } from './records'
+import { isSell } from './valuation'
 
 type Position = Pick<ReplayOrder, 'symbolId' | 'orderType' | 'margin' | 'totalProfit'>
 
@@ -14,20 +15,16 @@ const zero = exactDecimal(0)
  * larger side needs margin.
  */
 function usedMarginOf(positions: readonly Position[]): number {
-  const marginsBySymbol = new Map<Position['symbolId'], Map<Position['orderType'], typeof zero>>()
+  const marginsBySymbol = new Map<Position['symbolId'], { buy: typeof zero; sell: typeof zero }>()
   for (const { symbolId, orderType, margin } of positions) {
-    const marginsBySide = marginsBySymbol.get(symbolId) ?? new Map<Position['orderType'], typeof zero>()
-    marginsBySymbol.set(symbolId, marginsBySide)
-    marginsBySide.set(orderType, (marginsBySide.get(orderType) ?? zero).plus(margin))
+    const margins = marginsBySymbol.get(symbolId) ?? { buy: zero, sell: zero }
+    marginsBySymbol.set(symbolId, margins)
+    if (isSell(orderType)) margins.sell = margins.sell.plus(margin)
+    else margins.buy = margins.buy.plus(margin)
   }
 
   let usedMargin = zero
-  for (const marginsBySide of marginsBySymbol.values()) {
-    const largerMargin = [...marginsBySide.values()].reduce((largest, margin) =>
-      margin.gt(largest) ? margin : largest,
-    )
-    usedMargin = usedMargin.plus(largerMargin)
-  }
+  for (const { buy, sell } of marginsBySymbol.values()) usedMargin = usedMargin.plus(buy.gt(sell) ? buy : sell)
   return usedMargin.toNumber()
 }
 

@@ -50,11 +50,8 @@ export function reportClosedOrders(
 ): void {
   if (closedOrders.length === 0 || context.replay.replayState === ReplayState.FINISH) return
   const { reviewId } = context.account
-  sendToReviewService('reviewCloseOrder', {
-    reviewId,
-    updateList: closedOrders.map((order) => closeReport(order, context)),
-    addList,
-  })
+  const updateList = closedOrders.map((order) => closeReport(order, context))
+  sendToReviewService('reviewCloseOrder', { reviewId, updateList, addList })
 }
 
 /** Returns an order as it will be after it has closed on the newest bar. Doesn't change the open order. */
@@ -82,7 +79,7 @@ export async function replayCloseOrder(request: CloseRequest, context: TradingCo
   if (!isPartOfOrder) throw new OrderRefusal('invalidAmount', symbol, { req: journal.req })
 
   const remainder = createRemainder(order, ticketAmount, context)
-  const closedPart = createClosedPart(order, ticketAmount, remainder.orderId, context)
+  const closedPart = { ...createClosedPart(order, ticketAmount, context), comment: `to ${remainder.orderId}` }
   orders.updateOrderItem({ type: 'hold', data: remainder })
   bookClosings(context, [closedPart])
   reportClosedOrders(context, [closedPart], [remainderReport(remainder, context)])
@@ -103,16 +100,11 @@ function createRemainder(order: ReplayOrder, closedAmount: number, context: Trad
 }
 
 /** Returns the part of an order that closes, as a closed order. It has the number of the original order. */
-function createClosedPart(
-  order: ReplayOrder,
-  ticketAmount: number,
-  remainderId: ReplayOrder['orderId'],
-  context: TradingContext,
-): ReplayOrder {
+function createClosedPart(order: ReplayOrder, ticketAmount: number, context: TradingContext): ReplayOrder {
   const closedPart = { ...closedCopyOf(order, context), ticketAmount }
   const { profitAsProfitCurrency, profit, totalProfit } = replayOrderProfit(context, closedPart)
   const ticket = lotsOf(context.symbol, ticketAmount).toNumber()
-  return { ...closedPart, ticket, profitAsProfitCurrency, profit, totalProfit, comment: `to ${remainderId}` }
+  return { ...closedPart, ticket, profitAsProfitCurrency, profit, totalProfit }
 }
 
 const closeFilters: Readonly<Record<number, (order: ReplayOrder) => boolean>> = {

@@ -1,15 +1,7 @@
 /** Opens and changes orders of the simulated account. Screens call these functions through the order store. */
 import type { Stock } from '../records'
 import { type Journal, replayTradeJournal } from './journal'
-import {
-  checkAmount,
-  checkDepositRates,
-  checkOrderCount,
-  checkRemainMargin,
-  checkStopsLevel,
-  checkTradeRight,
-  OrderRefusal,
-} from './orderChecks'
+import { checkNewOrder, checkStopsLevel, checkTradeRight, OrderRefusal } from './orderChecks'
 import { isReplayOrder, OrderStatus, type ReplayOrder } from './records'
 import { openReport, sendToReviewService } from './review'
 import type { OrderBook, TradingContext } from './tradingContext'
@@ -112,13 +104,8 @@ export async function replayOpenOrder(request: OrderRequest, context: TradingCon
   const { orders, replay, symbol } = context
   const { orderType, ticketAmount } = request
   const costs = replayOrderMargin(context, Number(request.price), orderType, ticketAmount)
-  const refusalReason =
-    checkOrderCount(orders.userHoldOrderList.length) ??
-    checkAmount(ticketAmount) ??
-    checkDepositRates(symbol) ??
-    checkTradeRight('open', symbol, request) ??
-    checkRemainMargin(context, costs.mainMargin) ??
-    checkStopsLevel(context, request)
+  const openOrderCount = orders.userHoldOrderList.length
+  const refusalReason = checkNewOrder(context, request, { openOrderCount, initialMargin: costs.mainMargin })
   // This is only a record. The account doesn't contain the order before `updateOrderItem`.
   const order = createReplayOrder(context, request, costs)
   if (refusalReason) {

@@ -52,23 +52,22 @@ export class OrderRefusal extends ApiError {
   }
 }
 
-export const checkOrderCount = (openOrderCount: number): CheckResult =>
+const checkOrderCount = (openOrderCount: number): CheckResult =>
   openOrderCount >= maxReplayHoldOrders ? 'tooManyOrders' : undefined
 
-export const checkAmount = (ticketAmount: number): CheckResult => (ticketAmount > 0 ? undefined : 'invalidAmount')
+const checkAmount = (ticketAmount: number): CheckResult => (ticketAmount > 0 ? undefined : 'invalidAmount')
 
-export function checkDepositRates(symbol: Readonly<Stock>): CheckResult {
+function checkDepositRates(symbol: Readonly<Stock>): CheckResult {
   const { profit2DepositRate, margin2DepositRate, commissions2DepositRate } = symbol
   return profit2DepositRate && margin2DepositRate && commissions2DepositRate ? undefined : 'noExchangeRate'
 }
 
-const TradeRight = { long: 1, short: 2, closeOnly: 4, all: 7 }
-const OrderRight = { market: 1, stopLoss: 16, takeProfit: 32, all: 127 }
+const TradeRight = { long: 1, short: 2, closeOnly: 4 }
+const OrderRight = { market: 1, stopLoss: 16, takeProfit: 32 }
 
 type Levels = Partial<Pick<ReplayOrder, 'takeProfit' | 'stopLoss'>>
 
 function checkTradeRightBits({ tradeRight = 0 }: Readonly<Stock>, orderType: number): CheckResult {
-  if (tradeRight === TradeRight.all) return undefined
   if (tradeRight === TradeRight.closeOnly) return 'closeOnly'
   if (orderType === OrderType.sell && !(tradeRight & TradeRight.short)) return 'noSells'
   if (orderType === OrderType.buy && !(tradeRight & TradeRight.long)) return 'noBuys'
@@ -76,7 +75,6 @@ function checkTradeRightBits({ tradeRight = 0 }: Readonly<Stock>, orderType: num
 }
 
 function checkOrderRight({ orderRight = 0 }: Readonly<Stock>, { takeProfit, stopLoss }: Levels): CheckResult {
-  if (orderRight === OrderRight.all) return undefined
   if (!(orderRight & OrderRight.market)) return 'noMarketOrders'
   if (typeof takeProfit === 'number' && !(orderRight & OrderRight.takeProfit)) return 'noTakeProfit'
   if (typeof stopLoss === 'number' && !(orderRight & OrderRight.stopLoss)) return 'noStopLoss'
@@ -99,7 +97,7 @@ export function checkTradeRight(
 }
 
 /** Compares the free margin with the order's initial margin, which isn't converted to the account's currency. */
-export const checkRemainMargin = ({ account }: ValuationContext, initialMargin: number): CheckResult =>
+const checkRemainMargin = ({ account }: ValuationContext, initialMargin: number): CheckResult =>
   account.remainMargin >= initialMargin ? undefined : 'notEnoughMargin'
 
 /**
@@ -119,3 +117,16 @@ export function checkStopsLevel({ symbol, bar }: ValuationContext, order: Levels
   if (stopLoss && isTooClose(stopLoss, isSell(orderType) ? 'above' : 'below')) return 'invalidStopLoss'
   return undefined
 }
+
+/** Checks an order that the user wants to open. Returns the first reason to refuse it. */
+export const checkNewOrder = (
+  context: ValuationContext,
+  order: Levels & { orderType: number; ticketAmount: number },
+  { openOrderCount, initialMargin }: { openOrderCount: number; initialMargin: number },
+): CheckResult =>
+  checkOrderCount(openOrderCount) ??
+  checkAmount(order.ticketAmount) ??
+  checkDepositRates(context.symbol) ??
+  checkTradeRight('open', context.symbol, order) ??
+  checkRemainMargin(context, initialMargin) ??
+  checkStopsLevel(context, order)

@@ -145,9 +145,10 @@ const orderFields = (order: ReplayOrder, { replay, period }: TradingContext) => 
   periodNum: period.periodNum,
 })
 
-/** Returns the fields that the service also expects for an order that it doesn't know yet. */
-const newOrderFields = (order: ReplayOrder, context: TradingContext) => ({
+/** Reports an order that has just opened. */
+export const openReport = (order: ReplayOrder, context: TradingContext) => ({
   ...orderFields(order, context),
+  price: order.realOpenPrice,
   closeStartTime: 0,
   closeEndTime: 0,
   digits: order.digits,
@@ -155,15 +156,9 @@ const newOrderFields = (order: ReplayOrder, context: TradingContext) => ({
   symbolCode: order.symbolCode,
 })
 
-/** Reports an order that has just opened. */
-export const openReport = (order: ReplayOrder, context: TradingContext) => ({
-  ...newOrderFields(order, context),
-  price: order.realOpenPrice,
-})
-
-/** Reports the remainder of a partly closed order. */
+/** Reports the remainder of a partly closed order, which is a new order for the service. */
 export const remainderReport = (order: ReplayOrder, context: TradingContext) => ({
-  ...newOrderFields(order, context),
+  ...openReport(order, context),
   price: order.realClosePrice,
 })
 

@@ -140,9 +140,7 @@ function replayStopOut(check: BarCheck, barPrice: BarPrice): void {
     const isTooLow = marginLevel < account.openPositionRatio
     if (!isTooLow) return
 
-    const largest = check.positions.reduce((current, position) =>
-      position.margin > current.margin ? position : current,
-    )
+    const largest = check.positions.reduce((max, position) => (position.margin > max.margin ? position : max))
     const comment = `so: ${marginLevel.toFixed(2)}% / ${netWorth.toFixed(2)} / ${usedMargin.toFixed(2)}`
     closePosition(check, largest, exitPriceAt(largest, barPrice, bar), comment)
   }
