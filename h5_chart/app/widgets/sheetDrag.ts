@@ -51,15 +51,23 @@ export function useSheetDrag(
   }
 
   function setStartEvent(event: TouchEvent): void {
-    if (event.touches.length === 1) startEvent = event
+    if (event.touches.length !== 1) return
+    // The previous drag may still be active: the sheet doesn't get the end of a touch if its element was removed.
+    endDrag()
+    startEvent = event
   }
 
-  function startDrag(event: TouchEvent): void {
-    const sheetParts = getParts()
-    if (!sheetParts || (dragsOnlyByHeader() && !isInHeader(event, sheetParts))) return
-    const { transform, transitionDuration } = sheetParts.sheet.style
-    drag = {
-      parts: sheetParts,
+  /** Prepares the sheet for a drag that begins with this touch. Returns undefined if the touch can't drag the sheet. */
+  function startDrag(event: TouchEvent): Drag | undefined {
+    const parts = getParts()
+    if (!parts || (dragsOnlyByHeader() && !isInHeader(event, parts))) return undefined
+    const { sheet, scroller } = parts
+    const { transform, transitionDuration } = sheet.style
+    sheet.style.transitionDuration = '0s'
+    scroller.addEventListener('touchmove', stopContentScroll)
+    scroller.addEventListener('scroll', markScrolled)
+    return {
+      parts,
       startY: event.touches[0].clientY,
       startTime: event.timeStamp,
       originalTransform: transform,
@@ -67,16 +75,15 @@ export function useSheetDrag(
       offset: 0,
       hasScrolled: false,
     }
-    sheetParts.sheet.style.transitionDuration = '0s'
-    sheetParts.scroller.addEventListener('touchmove', stopContentScroll)
-    sheetParts.scroller.addEventListener('scroll', markScrolled)
   }
 
   function dragSheet(event: TouchEvent): void {
     if (event.touches.length > 1) return
-    if (startEvent) startDrag(startEvent)
+    // Only the first move has a `startEvent`.
+    if (startEvent) drag = startDrag(startEvent)
     startEvent = undefined
     if (!drag) return
+
     const { scroller, sheet } = drag.parts
     // If the content is scrolled, or was scrolled during this touch, only a touch on the header drags the sheet.
     const mustTouchHeader = dragsOnlyByHeader() || scroller.scrollTop > 0 || drag.hasScrolled
@@ -91,10 +98,8 @@ export function useSheetDrag(
     startEvent = undefined
     if (!endedDrag) return undefined
     const { sheet, scroller } = endedDrag.parts
-    Object.assign(sheet.style, {
-      transform: endedDrag.originalTransform,
-      transitionDuration: endedDrag.originalDuration,
-    })
+    sheet.style.transform = endedDrag.originalTransform
+    sheet.style.transitionDuration = endedDrag.originalDuration
     scroller.style.overflowY = ''
     scroller.removeEventListener('touchmove', stopContentScroll)
     scroller.removeEventListener('scroll', markScrolled)

@@ -108,6 +108,20 @@ test('an open sheet is counted as a popup, and closes when the user drags it dow
   expect([main.popupCount, events.length]).toEqual([0, 4])
 })
 
+test('if the touched element is removed during a drag, the sheet returns to its place after the next drag', async () => {
+  mount(bottomPopup, { show: true }, [], () => h('p', { style: 'height: 300px' }, 'content'))
+  await waitUntilOpen()
+  const [sheet, content] = [find('.sheet'), find('.sheet p')]
+  const { left, top } = content.getBoundingClientRect()
+  const finger = touchAt(left + 20, top + 20)
+  finger.moveTo(left + 20, top + 50, 200)
+  expect(sheet.style.transform).toBe('translateY(30px)')
+  content.remove()
+  finger.lift()
+  dragDown(find('.sheet-head'), 5)
+  expect(sheet.style.transform).toBe('')
+})
+
 test('the user’s back gesture closes a sheet, and a sheet that was closed or removed no longer counts as an open popup', async () => {
   const main = useMainStore()
   const { state } = mount(bottomPopup, { show: true }, [])
