@@ -34,10 +34,15 @@ function afterNextPaint(callback: (time: number) => void): () => void {
   }
 }
 
+const longAgo = Number.NEGATIVE_INFINITY
 /** When the newest touch or click began. */
-let pressTime = Number.NEGATIVE_INFINITY
-/** Whether the user had time to read something that became visible at `visibleSince`, before the newest touch began. */
-const hadTimeToRead = (visibleSince: number) => pressTime - visibleSince >= minReadingMs
+let pressTime = longAgo
+/**
+ * Whether the user had time to read something that became visible at `visibleSince`, before the newest touch began.
+ * `visibleSince` is undefined if it isn't visible yet.
+ */
+const hadTimeToRead = (visibleSince: number | undefined) =>
+  visibleSince !== undefined && pressTime - visibleSince >= minReadingMs
 
 interface Sheet {
   contains(element: HTMLElement): boolean
@@ -70,16 +75,20 @@ function observedAreaMargin({ left, top, width, height }: Box): string {
 }
 
 /**
- * Points of a button, as fractions of its width and height. At each of them, `checkVisibility` looks for a cover: an
- * element in front of the button, such as a sheet or a menu.
+ * A point of a button at which `detectCover` looks for a cover: an element in front of the button, such as a sheet or a
+ * menu.
  */
-const checkedPoints = [
-  [0.5, 0.5],
-  [0.1, 0.1],
-  [0.1, 0.9],
-  [0.9, 0.1],
-  [0.9, 0.9],
-] as const
+interface CheckedPoint {
+  /** Position as a fraction of the button's width. */
+  readonly x: number
+  /** Position as a fraction of the button's height. */
+  readonly y: number
+  /** Whether a cover was found at the last check. */
+  isCovered: boolean
+  /** Undefined from the check that finds a cover until the next paint, `longAgo` if there never was a cover. */
+  visibleSince: number | undefined
+}
+const createPoint = (x: number, y: number): CheckedPoint => ({ x, y, isCovered: false, visibleSince: longAgo })
 
 /**
  * Whether an element is fading or sliding away. It covers the page until its animation ends. Vue gives
@@ -95,31 +104,36 @@ class OrderButton {
   private box = emptyBox
   private movedAt = performance.now()
   /**
-   * When the user could first see the order that the button now places. After the order changes, this is `Infinity`
-   * until the page is painted again.
+   * When the user could first see the order that the button now places. After the order changes, this is undefined until
+   * the page is painted again.
    */
-  private orderShownAt = Number.NEGATIVE_INFINITY
-  /**
-   * When each of the `checkedPoints` was last covered. Infinity from the check that finds a cover until the next paint,
-   * and minus infinity if the point was never covered.
-   */
-  private lastCoveredAt = checkedPoints.map(() => Number.NEGATIVE_INFINITY)
+  private orderShownAt: number | undefined = longAgo
+  private readonly points = [
+    createPoint(0.5, 0.5),
+    createPoint(0.1, 0.1),
+    createPoint(0.1, 0.9),
+    createPoint(0.9, 0.1),
+    createPoint(0.9, 0.9),
+  ]
   private cancelCoverPaint = () => {}
   private moveObserver?: IntersectionObserver
-  /** Cancels the timers of the pause in which the button ignores taps. Undefined while the button accepts taps. */
+  /** Cancels the timers of `showPause`. Undefined if no pause is shown. */
   private cancelPause?: () => void
   /** Whether the newest touch began on the button after the user had time to see it. */
   isPressValid = false
   /** When the last accepted tap began. If ignored taps quickly followed it, when the last of them began. */
-  lastTapAt = Number.NEGATIVE_INFINITY
+  lastTapAt = longAgo
 
   constructor(private readonly element: HTMLElement) {
     this.observeMoves()
-    this.pauseTaps()
+    this.showPause()
   }
 
-  /** Ignores taps until the user has had time to read the button. */
-  pauseTaps(): void {
+  /**
+   * Shows by `aria-disabled` that the button ignores taps, until the user has had time to read it. Call it again if the
+   * user needs more time.
+   */
+  private showPause(): void {
     this.cancelPause?.()
     this.element.setAttribute('aria-disabled', 'true')
     let endTimer: ReturnType<typeof setTimeout> | undefined
@@ -128,7 +142,8 @@ class OrderButton {
       this.element.removeAttribute('aria-disabled')
     }
     const cancelWait = afterNextPaint((paintTime) => {
-      this.orderShownAt = Math.min(this.orderShownAt, paintTime)
+      // If the order has changed, this is the first paint that shows the new one.
+      this.orderShownAt ??= paintTime
       endTimer = setTimeout(endPause, minReadingMs)
     })
     this.cancelPause = () => {
@@ -137,14 +152,23 @@ class OrderButton {
     }
   }
 
-  /** Call when the button places another order than before. Ignores taps until the user has had time to read it. */
+  /** Call when the next tap would place another order than before. `hadTimeToReadOrder` is then false for a moment. */
   markOrderChanged(): void {
-    this.orderShownAt = Number.POSITIVE_INFINITY
-    this.pauseTaps()
+    this.orderShownAt = undefined
+    this.showPause()
   }
 
   hadTimeToReadOrder(): boolean {
     return hadTimeToRead(this.orderShownAt)
+  }
+
+  /**
+   * Call after an accepted tap, and after each quick tap that repeats it. Another tap would place the same order a second
+   * time, so the user needs time to read the button again.
+   */
+  ignoreRepetitions(): void {
+    this.lastTapAt = pressTime
+    this.markOrderChanged()
   }
 
   /** Whether a touch is so close to the button that it can be the second half of a double tap on it. */
@@ -156,8 +180,8 @@ class OrderButton {
   }
 
   /**
-   * Makes the browser report when the button appears or moves. The observed area of the page is the current box of the
-   * button, so that the button leaves this area with each move.
+   * Makes the browser report when the button appears or next moves. The observed area of the page is the current box of
+   * the button, so the button leaves this area when it moves. Then `updateBox` calls this function with the new box.
    */
   private observeMoves(): void {
     this.moveObserver?.disconnect()
@@ -176,42 +200,52 @@ class OrderButton {
     // Users don't notice one or two pixels.
     if (difference > 2) {
       this.movedAt = time
-      this.pauseTaps()
+      this.showPause()
     }
     this.box = newBox
     this.observeMoves()
   }
 
-  /**
-   * Checks which points of the button are covered. Returns true if the user had time to see all points that aren't
-   * covered, with the button in its current position.
-   */
-  checkVisibility(): boolean {
+  /** Checks which points of the button are covered at this moment. */
+  detectCover(): void {
     // A finger may be faster than the observer that reports a new position.
     this.updateBox(this.element.getBoundingClientRect(), performance.now())
-    const { left, top, width, height } = this.box
-    let coveredCount = 0
-    const pointResults = checkedPoints.map(([x, y], i) => {
-      const topElement = document.elementFromPoint(left + x * width, top + y * height)
-      // While a button is disabled, touches fall through to its parent element.
-      if (this.element.parentElement?.contains(topElement)) return hadTimeToRead(this.lastCoveredAt[i])
-      this.lastCoveredAt[i] = Number.POSITIVE_INFINITY
-      coveredCount += 1
-      return true
-    })
-    if (coveredCount > 0) {
-      this.cancelCoverPaint()
-      this.cancelCoverPaint = afterNextPaint((time) => {
-        this.lastCoveredAt = this.lastCoveredAt.map((since) => Math.min(since, time))
-        if (isLeaveAnimationRunning()) this.checkVisibility()
-      })
-    }
+    for (const point of this.points) point.isCovered = this.isCoveredAt(point)
+    const coveredPoints = this.points.filter(({ isCovered }) => isCovered)
+    if (coveredPoints.length === 0) return
+
+    for (const point of coveredPoints) point.visibleSince = undefined
+    this.waitForCoverPaint()
+
     // If something covers the whole button, but no sheet or dialog is open, the cover is disappearing,
     // and the button will appear.
-    const isAppearing =
-      coveredCount === checkedPoints.length && !topSheetOver(this.element) && openDialogCount.value === 0
-    if (isAppearing || (coveredCount > 0 && this.cancelPause)) this.pauseTaps()
-    return hadTimeToRead(this.movedAt) && !pointResults.includes(false)
+    const isFullyCovered = coveredPoints.length === this.points.length
+    const isAppearing = isFullyCovered && !topSheetOver(this.element) && openDialogCount.value === 0
+    // A pause starts again, because the user can't read a covered button.
+    const isPaused = this.cancelPause !== undefined
+    if (isAppearing || isPaused) this.showPause()
+  }
+
+  private isCoveredAt({ x, y }: CheckedPoint): boolean {
+    const { left, top, width, height } = this.box
+    const topElement = document.elementFromPoint(left + x * width, top + y * height)
+    // While a button is disabled, touches fall through to its parent element.
+    return !this.element.parentElement?.contains(topElement)
+  }
+
+  /** The user sees the cover until the next paint. If it is still fading or sliding away then, checks the button again. */
+  private waitForCoverPaint(): void {
+    this.cancelCoverPaint()
+    this.cancelCoverPaint = afterNextPaint((paintTime) => {
+      for (const point of this.points) point.visibleSince ??= paintTime
+      if (isLeaveAnimationRunning()) this.detectCover()
+    })
+  }
+
+  /** Whether the user had time to see the button in its current position, except the points that are still covered. */
+  hadTimeToSee(): boolean {
+    const visiblePoints = this.points.filter(({ isCovered }) => !isCovered)
+    return hadTimeToRead(this.movedAt) && visiblePoints.every(({ visibleSince }) => hadTimeToRead(visibleSince))
   }
 
   dispose(): void {
@@ -244,7 +278,7 @@ export function markSheetOrdersChanged(field: HTMLElement): void {
  * can place the order again.
  */
 export function forgetLastTaps(): void {
-  for (const button of orderButtons.values()) button.lastTapAt = Number.NEGATIVE_INFINITY
+  for (const button of orderButtons.values()) button.lastTapAt = longAgo
 }
 /** Whether the user had time to read the orders of all order buttons before the newest touch began. */
 export const hadTimeToReadOrders = (): boolean =>
@@ -256,7 +290,7 @@ export const hadTimeToReadOrders = (): boolean =>
  * has had time to see them.
  */
 export const detectCoveredButtons = () => {
-  for (const button of orderButtons.values()) button.checkVisibility()
+  for (const button of orderButtons.values()) button.detectCover()
 }
 
 function checkPress(event: MouseEvent | TouchEvent): void {
@@ -264,14 +298,14 @@ function checkPress(event: MouseEvent | TouchEvent): void {
   const touchPoint = 'changedTouches' in event ? event.changedTouches[0] : event
   const target = event.target as Node
   for (const [element, button] of orderButtons) {
-    // Ignores another quick tap on the button, because it repeats the last one. Taps near the button count, too: while
-    // the order is pending, the button is disabled, and the browser may redirect the touch to an element beside it.
-    const isOnOrNearButton = element.contains(target) || button.isNear(touchPoint)
-    if (isOnOrNearButton && !hadTimeToRead(button.lastTapAt)) {
-      button.lastTapAt = pressTime
-      button.markOrderChanged()
-    }
-    button.isPressValid = button.checkVisibility() && element.contains(target) && !topSheetOver(element)
+    const isOnButton = element.contains(target)
+    // While an order is pending, its button is disabled, and the browser may redirect a touch to an element beside it.
+    const isOnOrNearButton = isOnButton || button.isNear(touchPoint)
+    const isRepetition = isOnOrNearButton && !hadTimeToRead(button.lastTapAt)
+    if (isRepetition) button.ignoreRepetitions()
+
+    button.detectCover()
+    button.isPressValid = isOnButton && !topSheetOver(element) && button.hadTimeToSee()
   }
 }
 
@@ -290,27 +324,32 @@ addEventListener('resize', detectCoveredButtons)
 // app may have covered them.
 document.addEventListener('visibilitychange', markOrderChanged)
 
+/** Runs before the other click listeners of an order button. They don't get the click if the tap doesn't count. */
+function blockAccidentalTap(event: Event, element: HTMLElement): void {
+  // Ends the editing of a field, because some phones don't do so at a tap. If the field then corrects its number, it
+  // calls `markSheetOrdersChanged`, and the tap doesn't count: the order must have the number that the user saw.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+
+  const topSheet = topSheetOver(element)
+  if (topSheet) {
+    event.stopImmediatePropagation()
+    markOrderChanged()
+    // A dialog is above all sheets, so the sheet below it stays open.
+    if (openDialogCount.value === 0) topSheet.close()
+    return
+  }
+
+  const button = orderButtons.get(element)
+  const isAccepted = button?.isPressValid && button.hadTimeToReadOrder()
+  if (isAccepted) button.ignoreRepetitions()
+  else event.stopImmediatePropagation()
+}
+
 export const vOrderTap: Directive<HTMLElement, void> = {
   // In older browsers, listeners run in the order in which they were added. This one must run
   // before those of the component.
   created(element) {
-    const blockAccidentalTap = (event: Event) => {
-      // Ends the editing of a field, because some phones don't do so at a tap. If the field then corrects its number,
-      // the tap is ignored: the order must have the number that the user saw.
-      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-      const topSheet = topSheetOver(element)
-      if (topSheet) {
-        markOrderChanged()
-        // A dialog is above all sheets.
-        if (openDialogCount.value === 0) topSheet.close()
-      }
-      const button = orderButtons.get(element)
-      if (button?.isPressValid && button.hadTimeToReadOrder()) {
-        button.lastTapAt = pressTime
-        button.markOrderChanged()
-      } else event.stopImmediatePropagation()
-    }
-    element.addEventListener('click', blockAccidentalTap, true)
+    element.addEventListener('click', (event) => blockAccidentalTap(event, element), true)
   },
   mounted(element) {
     orderButtons.set(element, new OrderButton(element))
