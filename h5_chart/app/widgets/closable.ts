@@ -13,11 +13,13 @@ import { detectCoveredButtons } from './orderTap'
  */
 export function closeOnBack(isOpen: Ref<boolean>, staysOnChartChange = false): void {
   const main = useMainStore()
+  /** Whether `popupCount` includes this sheet or menu. */
   let isCounted = false
   const close = (isChartChange = false) => {
     if (!(isChartChange && staysOnChartChange)) isOpen.value = false
   }
   function updatePopupCount(isOpenNow: boolean): void {
+    // An open sheet is removed from the count when it closes, or when its component is unmounted.
     if (isOpenNow === isCounted) return
     isCounted = isOpenNow
     main.popupCount = Math.max(main.popupCount + (isOpenNow ? 1 : -1), 0)
@@ -25,6 +27,7 @@ export function closeOnBack(isOpen: Ref<boolean>, staysOnChartChange = false): v
       eventBus.on('closePopup', close)
     } else {
       eventBus.off('closePopup', close)
+      // Order buttons below a closing menu must ignore the second half of a double tap.
       detectCoveredButtons()
     }
   }

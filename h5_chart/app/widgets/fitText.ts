@@ -14,8 +14,10 @@ const elements = new Set<HTMLElement>()
 function fitText(element: HTMLElement): void {
   element.style.fontSize = ''
   const { clientWidth, scrollWidth } = element
-  // Ignores an overflow of one px, which the caret may cause.
-  if (scrollWidth > clientWidth + 1) element.style.fontSize = `${(clientWidth - 2) / scrollWidth}em`
+  // The caret may cause an overflow of one px.
+  if (scrollWidth <= clientWidth + 1) return
+  // Leaves two px free.
+  element.style.fontSize = `${(clientWidth - 2) / scrollWidth}em`
 }
 const parentObserver = new ResizeObserver(() => elements.forEach(fitText))
 

@@ -31,24 +31,33 @@ function selectOnFirstTap({ target }: Event): void {
   })
 }
 
+/** Turns Arabic and full-width digits into 0 to 9. The length of the text stays the same, and so does the caret. */
+function normalizeDigits(field: HTMLInputElement): void {
+  const caret = field.selectionStart
+  const text = normalizeCharacters(field.value)
+  if (text === field.value) return
+  field.value = text
+  field.setSelectionRange(caret, caret)
+}
+
+/** Turns the comma before the caret into a decimal point. */
+function replaceTypedComma(field: HTMLInputElement): void {
+  const caret = field.selectionStart ?? 0
+  if (field.value[caret - 1] === ',') field.setRangeText('.', caret - 1, caret, 'end')
+}
+
 /**
- * Turns a typed comma into a decimal point, because many keyboards for numbers have no point. A pasted comma stays, as
- * it may separate thousands; the field decides that later. Arabic and full-width digits become 0 to 9. All this happens
- * here because the caret would jump if the field did it.
+ * Normalizes the text of a number field after each input, because the caret would jump if the field did it. A typed
+ * comma becomes a point, because many keyboards for numbers have no point. A comma in a longer pasted text stays, as it
+ * may separate thousands; the field decides that later.
  */
 function normalizeTypedText(event: Event): void {
   const { target } = event
   const inputEvent = event instanceof InputEvent ? event : undefined
   if (inputEvent?.isComposing || !isNumberField(target)) return
-  const caret = target.selectionStart ?? 0
-  const text = normalizeCharacters(target.value)
-  if (text !== target.value) {
-    target.value = text
-    target.setSelectionRange(caret, caret)
-  }
+  normalizeDigits(target)
   const typedText = normalizeCharacters(inputEvent?.data ?? '')
-  const isCommaTyped = typedText === ',' && text[caret - 1] === ','
-  if (isCommaTyped) target.setRangeText('.', caret - 1, caret, 'end')
+  if (typedText === ',') replaceTypedComma(target)
 }
 
 document.addEventListener('mousedown', startTap, true)

@@ -54,7 +54,10 @@ export function usePagedList<Item>(requestPage: (pageIndex: number, signal: Abor
   }
 
   // The services send texts in the user's language.
-  watch(language, () => currentController && restart())
+  watch(language, () => {
+    const hasStarted = currentController !== undefined
+    if (hasStarted) restart()
+  })
   onScopeDispose(() => currentController?.abort())
   return { list, loadNextPage, restart }
 }

@@ -105,7 +105,8 @@ function nearestFreePosition(
   obstacles: readonly Rect[],
 ): Position | undefined {
   const start = moveIntoArea(target, size, area)
-  // The nearest free position touches the edges of obstacles, or has a coordinate of `start`.
+  // In each direction, the nearest free position is either at `start` or beside an obstacle. So it is enough to try the
+  // combinations of these coordinates.
   const lefts = [start.left]
   const tops = [start.top]
   for (const { left, top, right, bottom } of obstacles) {
@@ -155,7 +156,9 @@ const minArrowLeft = 16
  */
 export function computeTipLayout(anchor: Rect, bubbleWidth: number, windowWidth: number, padding: number): TipLayout {
   const centre = (anchor.left + anchor.right) / 2
+  const arrow = Math.max(centre - halfArrowWidth, minArrowLeft)
+  // The margin begins after the padding at the left.
+  const centredMargin = centre - bubbleWidth / 2 - padding
   const maxMargin = windowWidth - bubbleWidth - 2 * padding
-  const margin = Math.min(Math.max(centre - bubbleWidth / 2 - padding, 0), maxMargin)
-  return { arrow: Math.max(centre - halfArrowWidth, minArrowLeft), margin }
+  return { arrow, margin: Math.min(Math.max(centredMargin, 0), maxMargin) }
 }
