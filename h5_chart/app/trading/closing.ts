@@ -43,14 +43,10 @@ export function bookClosings(context: TradingContext, closings: readonly Closing
  * Reports closed orders to the review service. `addList` contains the new order for the remainder of a partly closed
  * one. Does nothing after the end of a replay, because `replayCloseAll` then reports all orders that were still open.
  */
-export function reportClosedOrders(
-  context: TradingContext,
-  closedOrders: readonly ReplayOrder[],
-  addList: object[] = [],
-): void {
-  if (closedOrders.length === 0 || context.replay.replayState === ReplayState.FINISH) return
+export function reportClosedOrders(context: TradingContext, orders: readonly ReplayOrder[], addList: object[] = []) {
+  if (orders.length === 0 || context.replay.replayState === ReplayState.FINISH) return
   const { reviewId } = context.account
-  const updateList = closedOrders.map((order) => closeReport(order, context))
+  const updateList = orders.map((order) => closeReport(order, context))
   sendToReviewService('reviewCloseOrder', { reviewId, updateList, addList })
 }
 

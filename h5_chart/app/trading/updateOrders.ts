@@ -41,10 +41,7 @@ interface Position extends Pick<ReplayOrder, 'symbolId' | 'orderType' | 'margin'
 }
 
 /** Returns the take profit or stop loss that an order reaches at a price. */
-function checkTakeProfitStopLossHit(
-  { orderType, takeProfit, stopLoss }: Pick<ReplayOrder, 'orderType' | 'takeProfit' | 'stopLoss'>,
-  price: number,
-): { level: number; comment: 'TP' | 'SL' } | undefined {
+function checkTakeProfitStopLossHit({ orderType, takeProfit, stopLoss }: ReplayOrder, price: number) {
   const isBuy = !isSell(orderType)
   if (takeProfit && (isBuy ? price >= takeProfit : price <= takeProfit)) return { level: takeProfit, comment: 'TP' }
   if (stopLoss && (isBuy ? price <= stopLoss : price >= stopLoss)) return { level: stopLoss, comment: 'SL' }

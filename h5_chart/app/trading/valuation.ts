@@ -178,13 +178,11 @@ export function replayOrderProfit(
 ): OrderValuation {
   const profitAt = createProfitCalculator(symbol, trade)
   const { priceGain, profitAsProfitCurrency, profit, totalProfit } = profitAt(closePrice)
+  const points = priceGain.times(10 ** (symbol.digits ?? 2)).round()
   return {
     profitAsProfitCurrency: profitAsProfitCurrency.toNumber(),
     profit,
-    profitDigits: priceGain
-      .times(10 ** (symbol.digits ?? 2))
-      .round()
-      .toNumber(),
+    profitDigits: points.toNumber(),
     totalProfit,
     profitRate: priceGain.toNumber() / trade.realOpenPrice,
     change: bar.change,
