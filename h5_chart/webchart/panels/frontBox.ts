@@ -2,9 +2,7 @@
 import { parentBoxInfoMap } from '../state/engine'
 import type { ParentBoxInfo } from '../state/records'
 
-/**
- * When a z-index exceeds this limit, all boxes are numbered again from 1. This keeps them below the page's overlays.
- */
+/** Limit for the z-index of a box, so that the boxes stay below the page's overlays. */
 const maxZIndex = 500
 
 export function webChart_TopPanel(mainPanelName: string): void {
@@ -16,9 +14,13 @@ export function webChart_TopPanel(mainPanelName: string): void {
     for (const { el } of boxes) el.classList.toggle('active', el === box.el)
     setZIndex(box, topZIndex + 1)
   }
-  if (box.zIndex <= maxZIndex) return
-  boxes.sort((a, b) => a.zIndex - b.zIndex)
-  for (const [i, sortedBox] of boxes.entries()) setZIndex(sortedBox, i + 1)
+  if (box.zIndex > maxZIndex) renumberBoxes(boxes)
+}
+
+/** Numbers the boxes from 1, in their current order from back to front. */
+function renumberBoxes(boxes: readonly ParentBoxInfo[]): void {
+  const backToFront = [...boxes].sort((a, b) => a.zIndex - b.zIndex)
+  for (const [i, box] of backToFront.entries()) setZIndex(box, i + 1)
 }
 
 function setZIndex(box: ParentBoxInfo, zIndex: number): void {

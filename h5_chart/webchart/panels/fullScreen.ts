@@ -40,12 +40,16 @@ export function webChart_ToggleFullScreen(mode: FullScreenMode): void {
   container?.classList.remove('chart-full', 'chart-full-v', 'chart-full-h')
   const mainPanel = getwebchartCurrentStockMainPanel()
   webChart_clearCrossLine(mainPanel)
-  // Outside full screen, nothing shows that a drawing tool is active, and a thumb that scrolls the page would draw.
-  if (mode === fullScreenMode.NONE) deactivateTool(drawOverType.OTHER)
-  else cancelDragAndUnselect()
   services.hideIntroduce()
-  if (mode === fullScreenMode.NONE || !container) return
+  if (mode === fullScreenMode.NONE) {
+    // Outside full screen, nothing shows that a drawing tool is active, and a thumb that scrolls the page would draw.
+    deactivateTool(drawOverType.OTHER)
+    return
+  }
+  cancelDragAndUnselect()
+  if (!container) return
 
+  // `webChart_LayoutPanel` sets another height outside full screen.
   container.classList.add('chart-full')
   container.style.height = '100%'
   const isLandscape = mode === fullScreenMode.HORIZONTAL

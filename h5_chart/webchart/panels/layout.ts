@@ -166,9 +166,7 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
   // In full screen, the container fills the screen.
   if (!isFullScreen) container.style.height = `${sumOf(heights)}px`
 
-  // The column keeps its width. The price axes get new widths if there are more or fewer columns than before.
-  const columnWidth = axisColumnWidth(mainPanel)
-  setAxisColumnWidth(mainPanel, columnWidth)
+  fitPriceAxes(mainPanel)
   const width = container.clientWidth
   stackPanels(panels, heights, width)
   saveLayout(panels)
@@ -177,6 +175,9 @@ export function webChart_LayoutPanel(mainPanel: _PanelParam, keepRatio = false):
   page.webchart_resize_setPannelListLine?.(mainPanel.name)
   placeButtons(mainPanel, panels)
 }
+
+/** Fits the price axes of a chart to their number of columns. Each column keeps its width. */
+const fitPriceAxes = (mainPanel: _PanelParam): void => setAxisColumnWidth(mainPanel, axisColumnWidth(mainPanel))
 
 /** Places panels one below the other. The lowest one shows the time axis. */
 function stackPanels(panels: readonly _PanelParam[], heights: readonly number[], width: number): void {

@@ -47,7 +47,8 @@ export function webChart_ShowLoading(panelName: string, isLoading: boolean, load
  */
 export function isReplacingBars(panel: _PanelParam): boolean {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
-  return isVisible(mainPanel && getBox(mainPanel.name)?.fLoading)
+  const loadingIndicator = mainPanel && getBox(mainPanel.name)?.fLoading
+  return isVisible(loadingIndicator)
 }
 
 /** Image and text for each reason why a chart has no data, and whether there is a button to try again. */

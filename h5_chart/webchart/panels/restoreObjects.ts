@@ -73,7 +73,7 @@ function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam)
   if ('symbolId' in obj) fields.symbolId = stock?.symbolId
   if (isDrawType(obj)) Object.assign(fields, webChart_DrawToolOptionsDefault[type])
   for (const field of lineFields) {
-    // Null is a valid value here. Another default value would replace it.
+    // Keeps null: `repairFields` would replace it by a default line.
     if (obj[field] === null) fields[field] = null
   }
   fields.strandOption = isIndexType(obj) ? defaultSettings[type] : {}
@@ -84,18 +84,16 @@ function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam)
  * Returns the default panel of an object, and that of its price axis. Both are empty for drawings. If they are empty for
  * an indicator, `createMissingPanels` creates a sub-panel or an additional price axis.
  */
-function defaultPlacement({ type, draw_where }: DrawObj, mainPanelName: string) {
+function defaultPlacement({ type, draw_where: savedPanelName }: DrawObj, mainPanelName: string) {
   const panelName = drawInMainIndexList.includes(type) ? mainPanelName : ''
   // An indicator that was saved with a panel, but without an axis, gets an additional axis.
-  const axisName = draw_where ? '' : panelName
+  const axisName = savedPanelName ? '' : panelName
   return { draw_where: panelName, y_control: axisName }
 }
 
 function defaultPeriods({ type, periodList }: DrawObj): readonly PeriodVisibility[] {
-  if (!Array.isArray(periodList)) return getPeriodListByCreateDrawObj(type)
-  // Repairs damaged rows of the saved list. The rows for new objects may contain `disabled`, which would be added to
-  // saved rows.
-  return visiblePeriod
+  // The defaults of a saved list have no `disabled`, which would be added to its rows.
+  return Array.isArray(periodList) ? visiblePeriod : getPeriodListByCreateDrawObj(type)
 }
 
 /**

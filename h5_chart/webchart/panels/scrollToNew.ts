@@ -13,14 +13,15 @@ import { webChart_msgType, webchart_default_offsetX } from '../vocabulary/enumer
 export function webChart_ScrollToNewKLine(panelName: string): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel || engine.is_mouse_draging) return
-  // The page returns whether the newest bar is loaded. If not, it begins to load it. A replay doesn't ask the page.
-  const isNewestBarLoaded =
-    panel.isReplay || webChart_sendMsg(webChart_msgType.SCROLL_TO_NEW, panelName).chartDetail === true
-  if (!isNewestBarLoaded) return
-  // Offsets are counted from the price axis, and negative to the left. The right edge of the newest slot gets the
-  // default offset, so the centre of this slot is half a slot further left.
-  const slotCentre = webchart_default_offsetX - panel.wItem / 2
-  webChart_SetMainPanelXOffset(panel, slotCentre)
+  if (!panel.isReplay) {
+    // If the newest bar isn't loaded, the page loads it now, and returns false.
+    const { chartDetail: isNewestBarLoaded } = webChart_sendMsg(webChart_msgType.SCROLL_TO_NEW, panelName)
+    if (isNewestBarLoaded !== true) return
+  }
+  // An offset of -40 px shows the centre of the newest bar 40 px to the left of the price axis. Here, the bar's right
+  // edge has this distance, so its centre is half a bar further left.
+  const barCentre = webchart_default_offsetX - panel.wItem / 2
+  webChart_SetMainPanelXOffset(panel, barCentre)
   services.refreshNow(panel)
   webChart_CalcAllIndexData(panelName)
   engine.need_refresh = true

@@ -32,15 +32,16 @@ export function repairFields(stored: unknown, defaults: Fields, checks: FieldChe
 }
 
 function repairField(storedValue: unknown, defaultValue: unknown, checks: FieldChecks, fieldName = ''): unknown {
-  const isValid = checks[fieldName]
-  if (isValid && !isValid(storedValue)) return defaultValue
+  const check = checks[fieldName]
+  if (check && !check(storedValue)) return defaultValue
   // Without a default value, the valid type is unknown, so every stored value is accepted.
   if (defaultValue === null || defaultValue === undefined) return storedValue ?? defaultValue
-  if (Array.isArray(defaultValue))
+  if (Array.isArray(defaultValue)) {
     return Array.isArray(storedValue) ? repairRows(storedValue, defaultValue, checks) : defaultValue
+  }
   if (isRecord(defaultValue)) return repairFields(storedValue, defaultValue, checks)
   // A single value that has passed its check may have another type than the default value.
-  if (isValid) return storedValue
+  if (check) return storedValue
   return hasTypeOf(defaultValue, storedValue) ? storedValue : defaultValue
 }
 

@@ -33,34 +33,32 @@ export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelPa
 const hasLightOrDarkTheme = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
   [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))
 
-/**
- * The price lines in the colour of rising or falling prices: the line's field in a panel, the field of this colour in a
- * theme, and the field of the line's current default style in `webChart_FrameParam`.
- */
-const priceLines = [
-  { field: '_buyPrice_line', themeColour: 'riseFrameColor', defaultStyle: 'buyPrice_line' },
-  { field: '_tick_buyPrice_line', themeColour: 'riseFrameColor', defaultStyle: 'buyPrice_line' },
-  { field: '_sellPrice_line', themeColour: 'fallFrameColor', defaultStyle: 'sellPrice_line' },
-  { field: '_tick_sellPrice_line', themeColour: 'fallFrameColor', defaultStyle: 'sellPrice_line' },
-] as const
+/** The price lines of a panel in the colour of rising prices, and those in the colour of falling prices. */
+const buyLines = ['_buyPrice_line', '_tick_buyPrice_line'] as const
+const sellLines = ['_sellPrice_line', '_tick_sellPrice_line'] as const
+type PriceLines = typeof buyLines | typeof sellLines
 
 /**
- * Updates a saved style with the light or the dark theme to the page's current mode. Its price lines get the current
- * colours, too, unless the user has changed them. A style with another theme stays as it is.
+ * Updates the light or dark theme of a saved style to the page's current mode, and the colours of its price lines. Other
+ * themes stay as they are.
  */
 export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
-  const { _themeOption } = style
-  if (!_themeOption || !hasLightOrDarkTheme({ _themeOption })) return style
+  const { _themeOption: savedTheme } = style
+  if (!savedTheme || !hasLightOrDarkTheme({ _themeOption: savedTheme })) return style
   // Theme 0 is the light or the dark theme, whichever the page has now.
-  const updatedStyle = { ...style, _themeOption: webchart_kLine_theme_options(0) }
-  for (const { field, themeColour, defaultStyle } of priceLines) {
+  const newStyle = { ...style, _themeOption: webchart_kLine_theme_options(0) }
+  const { buyPrice_line, sellPrice_line } = webChart_FrameParam
+  recolorLines(newStyle, buyLines, savedTheme.riseFrameColor, buyPrice_line.lineColor)
+  recolorLines(newStyle, sellLines, savedTheme.fallFrameColor, sellPrice_line.lineColor)
+  return newStyle
+}
+
+/** Replaces the colour of price lines. Lines in another colour than `oldColor` stay, because the user has changed them. */
+function recolorLines(style: Partial<_PanelParam>, fields: PriceLines, oldColor: string, lineColor: string): void {
+  for (const field of fields) {
     const line = style[field]
-    const savedThemeColour = _themeOption[themeColour]
-    const currentColour = webChart_FrameParam[defaultStyle].lineColor
-    const isUnchanged = line?.lineColor === savedThemeColour
-    if (isUnchanged) Object.assign(updatedStyle, { [field]: { ...line, lineColor: currentColour } })
+    if (line?.lineColor === oldColor) Object.assign(style, { [field]: { ...line, lineColor } })
   }
-  return updatedStyle
 }
 
 /**
@@ -103,6 +101,6 @@ export function change_webchart_targetPanel_greenRedRiseFall(panel: _PanelParam)
     fallFrameColor: fallColor,
     fallSolidColor: fallColor,
   })
-  for (const line of [panel._buyPrice_line, panel._tick_buyPrice_line]) line.lineColor = riseColor
-  for (const line of [panel._sellPrice_line, panel._tick_sellPrice_line]) line.lineColor = fallColor
+  for (const field of buyLines) panel[field].lineColor = riseColor
+  for (const field of sellLines) panel[field].lineColor = fallColor
 }

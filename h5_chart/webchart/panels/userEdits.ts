@@ -41,8 +41,8 @@ const stepChanges = new WeakMap<StepKey, Difference>()
 function mergeIntoUndoStep(panelName: string, stepKey: StepKey | undefined, { from, to }: Difference): boolean {
   const step = stepKey && stepChanges.get(stepKey)
   if (!step || !webchart_history_center.isApplied(panelName, step)) return false
-  for (const [field, value] of Object.entries(from)) {
-    const wasChangedSince = field in step.to && !_h_isSameObj(value, step.to[field])
+  for (const [field, currentValue] of Object.entries(from)) {
+    const wasChangedSince = field in step.to && !_h_isSameObj(currentValue, step.to[field])
     if (wasChangedSince) return false
   }
 
@@ -64,8 +64,8 @@ function mergeIntoUndoStep(panelName: string, stepKey: StepKey | undefined, { fr
 function findChanges(record: object, values: Fields): Difference | undefined {
   const changes: Difference = _h_filterDifferentValue(record, values) ?? { from: {}, to: {} }
   for (const [field, value] of Object.entries(values)) {
-    const isMissing = Reflect.get(record, field) === undefined
-    if (!isMissing || value === undefined) continue
+    const isAdded = value !== undefined && Reflect.get(record, field) === undefined
+    if (!isAdded) continue
     changes.from[field] = undefined
     changes.to[field] = _webchart_obj_copy(value, true)
   }
@@ -116,12 +116,10 @@ function addBarDisplayStep({ name, _volume_foot_option: footprint }: _PanelParam
 /** Changes the style, the settings or the points of an object, and the periods on which it is visible. */
 export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, stepKey?: StepKey): void {
   const savedObj = withoutPreview(obj)
-  // The settings of a drawing are the drawing itself, but its points also have fields that mustn't be compared.
-  const savedFields = 'points' in values ? undoableState(savedObj) : settingsOf(savedObj)
-  const changes = findChanges(savedFields, values)
+  const changes = findChanges(comparableFields(savedObj, values), values)
   const periodChanges = _h_filterDifferentValue(savedObj.periodList, periodList as object)
-  const hasChanges = changes || periodChanges
   const panelName = obj.draw_where || obj.belong
+  const hasChanges = changes || periodChanges
   if (!panelName || !hasChanges) return
 
   assignObjectFields(obj, changes?.to, periodChanges?.to)
@@ -129,11 +127,18 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
   // The legend shows the colours of the indicator's lines.
   if (isIndexType(obj)) reset_draw_top_left_hocl_text()
 
-  // An undo step has the changed periods in a record of their own, which can't be merged.
+  // A step with changed periods is never merged.
   const isMerged = changes && !periodChanges && mergeIntoUndoStep(panelName, stepKey, changes)
   if (isMerged) return
   webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
   if (stepKey && changes) stepChanges.set(stepKey, changes)
+}
+
+/** Returns the current fields of an object, for a comparison with new `values`. */
+function comparableFields(obj: DrawObj, values: Fields): Fields {
+  // Without the pixels of the points, which the new points don't have.
+  if ('points' in values) return undoableState(obj)
+  return settingsOf(obj)
 }
 
 /**
@@ -146,21 +151,18 @@ export function replaceChartContent(panel: _PanelParam, objects: readonly DrawOb
   // The footprint settings aren't part of the style, but undo has to restore them.
   if (panelOptionDiff && _volume_foot_option) Object.assign(panelOptionDiff.from, { _volume_foot_option })
 
-  // The undo step that is added below contains the deleted objects, too. Adding this step also reports the change.
+  // The undo step below contains the deleted objects, and `set` reports the change.
   const deletion = { symbolId: stock?.symbolId, isUndoable: false, isReported: false }
   const removeAllRecord = deleteUserObjects(name, deletion)
   const addNewContent = () => {
+    // For redo: undo has restored the deleted objects.
+    deleteObjects(removedNames(removeAllRecord))
     applySavedStyle(requirePanel(name), style)
     webChart_InitDraw(objects, name, true)
     page.webChart_create_boundaryLine?.()
   }
-  const redo = () => {
-    // Undo has restored these objects.
-    deleteObjects(removedNames(removeAllRecord))
-    addNewContent()
-  }
   const templateObjects = objects.map((obj) => obj.name)
-  const changes = { removeAllRecord, templateObjects, fn: redo, fnData: [], panelOptionDiff }
+  const changes = { removeAllRecord, templateObjects, fn: addNewContent, fnData: [], panelOptionDiff }
   webchart_history_center.set(name, undefined, HISTORY_EVENTS.USE_CHART_TEMP, changes)
   addNewContent()
 }
@@ -174,9 +176,9 @@ export function previewFields(record: _PanelParam | DrawObj, values: Fields, get
   // Only panels have a `panel_type`.
   if ('panel_type' in record) Object.assign(record, values)
   else {
-    // The periods aren't among the settings of an object.
-    const { periodList, ...otherValues } = values
-    assignObjectFields(record, otherValues, periodList as Fields)
+    // The periods are stored in the object itself, and its settings may be in a record of their own.
+    const { periodList, ...settings } = values
+    assignObjectFields(record, settings, periodList as Fields)
   }
   engine.need_refresh = true
 }
