@@ -41,13 +41,13 @@ function drawHighLowLine(ctx: Context, pen: Pen, left: number, highY: number, lo
   ctx.fillRect(left, top, pen.lineWidth, bottom - top)
 }
 
-/** Paints the dashes for open and close. Both also cover the vertical line, which begins at `left`. */
-function drawDashes(ctx: Context, pen: Pen, left: number, barWidth: number, openY: number, closeY: number): void {
+/** Paints the dashes for open and close. Both also cover the vertical line, whose left edge is `lineLeft`. */
+function drawDashes(ctx: Context, pen: Pen, lineLeft: number, barWidth: number, openY: number, closeY: number): void {
   const { lineWidth } = pen
   const dashLength = pen.snapToPixel((barWidth - lineWidth) / 2) + lineWidth
-  const right = left + lineWidth
-  ctx.fillRect(right - dashLength, lineStart(pen, openY), dashLength, lineWidth)
-  ctx.fillRect(left, lineStart(pen, closeY), dashLength, lineWidth)
+  const lineRight = lineLeft + lineWidth
+  ctx.fillRect(lineRight - dashLength, lineStart(pen, openY), dashLength, lineWidth)
+  ctx.fillRect(lineLeft, lineStart(pen, closeY), dashLength, lineWidth)
 }
 
 kLineRenderers.register([webChart_KLineType.BARCHART], webchart_kLine_barsChart)

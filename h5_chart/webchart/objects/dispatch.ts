@@ -90,31 +90,36 @@ function paintInPanelPixels(ctx: Context, drawObj: DrawObj, panel: _PanelParam, 
     paintGuarded(ctx, drawObj, paint)
     return
   }
-  const oldPoints = new Set(drawObj.points)
-  const coordinates = drawObj.points.flatMap((point) => getCoordinates(point, panel))
-  for (const { point, field, panelValue } of coordinates) point[field] = panelValue
+  const originals = new Map(drawObj.points.map((point) => [point, { ...point }]))
+  for (const point of originals.keys()) toPanelPixels(point, panel)
   paintWithSavedState(ctx, () => {
     ctx.translate(panel.x, panel.y)
     paintGuarded(ctx, drawObj, paint)
   })
-  for (const { point, field, displayValue, panelValue, offset } of coordinates) {
-    const isUnchanged = point[field] === panelValue
-    // The old value is exact. An addition could have a rounding error.
-    point[field] = isUnchanged ? displayValue : Number(point[field]) + offset
-  }
-  // `paint` may have added points. They are converted to display pixels, too.
+  for (const [point, original] of originals) toDisplayPixels(point, original, panel)
   for (const point of drawObj.points) {
-    if (!oldPoints.has(point)) Object.assign(point, { x: point.x + panel.x, y: point.y + panel.y })
+    const wasAddedByPaint = !originals.has(point)
+    if (wasAddedByPaint) Object.assign(point, { x: point.x + panel.x, y: point.y + panel.y })
   }
 }
 
-/** Returns the coordinates of a point that is in display pixels, with their values in panel pixels. */
-function getCoordinates(point: DrawPoint, panel: _PanelParam) {
-  const offsets = { x: panel.x, xEditing: panel.x, y: panel.y, yEditing: panel.y }
-  const fields = (['x', 'y', 'xEditing', 'yEditing'] as const).filter((field) => point[field] !== undefined)
-  return fields.map((field) => {
-    const displayValue = Number(point[field])
-    const offset = offsets[field]
-    return { point, field, displayValue, panelValue: displayValue - offset, offset }
-  })
+const coordinateFields = ['x', 'xEditing', 'y', 'yEditing'] as const
+const panelOffset = (field: string, panel: _PanelParam): number => (field.startsWith('x') ? panel.x : panel.y)
+
+function toPanelPixels(point: DrawPoint, panel: _PanelParam): void {
+  for (const field of coordinateFields) {
+    if (point[field] !== undefined) point[field] -= panelOffset(field, panel)
+  }
+}
+
+/** Converts a point back to display pixels. `original` is the point before its conversion to panel pixels. */
+function toDisplayPixels(point: DrawPoint, original: DrawPoint, panel: _PanelParam): void {
+  for (const field of coordinateFields) {
+    const displayValue = original[field]
+    if (displayValue === undefined) continue
+    const offset = panelOffset(field, panel)
+    const isUnchanged = point[field] === displayValue - offset
+    // The original value is exact. An addition could have a rounding error.
+    point[field] = isUnchanged ? displayValue : Number(point[field]) + offset
+  }
 }

@@ -172,31 +172,31 @@ export const getPointX = (point: DrawPoint, panel: _PanelParam): number =>
  */
 export function convertDisplayXy2PanelIdxPrice(drawObj: DrawObj, panel: _PanelParam): void {
   const isStroke = isBrushStroke(drawObj)
-  if (isStroke && drawObj.status === webChart_DrawObjStatus.new_one) {
-    // Removes points that are at most 1 px away from the line between the remaining ones.
-    const keptPoints = new Set<Point>(simplify(drawObj.points, 1, true))
-    drawObj.points = drawObj.points.filter((point) => keptPoints.has(point))
-  }
+  if (isStroke && drawObj.status === webChart_DrawObjStatus.new_one) removeNeedlessPoints(drawObj)
   for (const point of drawObj.points) {
-    if (isStroke) setTimeInSlot(point, panel)
+    // Many points of a stroke can lie in one slot. Only their times contain the position within the slot.
+    if (isStroke) setExactTime(point, panel)
     else setSlotTime(point, panel)
     point.yPrice = getValueByY(point.y - panel.y, panel)
   }
 }
 
-/** Sets the slot and the time of a brush point. The time also contains the position within the slot. */
-function setTimeInSlot(point: DrawPoint, panel: _PanelParam): void {
+/** Removes the points of a brush stroke that are at most 1 px away from the line between the remaining ones. */
+function removeNeedlessPoints(stroke: DrawObj): void {
+  stroke.points = simplify(stroke.points, 1, true) as DrawPoint[]
+}
+
+/** Sets the slot of a brush point, its position within the slot, and the time at this position. */
+function setExactTime(point: DrawPoint, panel: _PanelParam): void {
   const { idx, x: slotCentre } = getXaxisIdx(point.x - panel.x, panel)
-  const { s, e } = getExtendedSlot(idx, panel)
+  const slot = getExtendedSlot(idx, panel)
   // From -0.5 at the left edge of the slot to 0.5 at the right edge. Both positions are in display pixels.
   const offset = (point.x - slotCentre) / panel.wItem
-  const time = Math.round(s + (offset + 0.5) * (e - s))
-  const lastTime = Math.max(e - 1, s)
+  const time = Math.round(slot.s + (offset + 0.5) * (slot.e - slot.s))
+  const lastTime = Math.max(slot.e - 1, slot.s)
   point.xIdx = idx
   point.t = Math.min(time, lastTime)
-  // Replaced by the offset of the rounded time, unless this is the start of the slot.
-  point.xEditing = offset
-  updateOffsetInSlot(point, { s, e })
+  point.xEditing = offsetInSlot(point.t, slot) ?? offset
 }
 
 /** Sets the slot of a point, and converts its x to panel pixels. A time that is already in this slot stays. */
@@ -237,7 +237,8 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
     const index = findSlotIndex(point, panel)
     if (index === undefined) continue
     point.xIdx = index
-    updateOffsetInSlot(point, getExtendedSlot(index, panel))
+    // Points of older drawings have the time at which their slot starts, and their position only in `xEditing`.
+    point.xEditing = offsetInSlot(point.t, getExtendedSlot(index, panel)) ?? point.xEditing
   }
 }
 
@@ -254,11 +255,9 @@ function getExtendedSlot(index: number, panel: _PanelParam): TimeSlot {
 }
 
 /**
- * Sets `xEditing` of a brush point: its distance from the centre of its slot, as a fraction of the slot's width.
- * `xEditing` stays if the time is exactly the start of the slot. Older drawings have only such times, which don't
- * contain the position within the slot.
+ * Returns the distance of a time from the centre of its slot, as a fraction of the slot's width. Returns undefined for
+ * the start of the slot, because such a time may be that of the whole slot.
  */
-function updateOffsetInSlot(point: DrawPoint, { s, e }: TimeSlot): void {
-  const { t } = point
-  if (t !== undefined && s < t && t < e) point.xEditing = (t - s) / (e - s) - 0.5
+function offsetInSlot(time: number | undefined, { s, e }: TimeSlot): number | undefined {
+  return time !== undefined && s < time && time < e ? (time - s) / (e - s) - 0.5 : undefined
 }

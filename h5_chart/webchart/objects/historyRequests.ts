@@ -33,22 +33,23 @@ export function webChart_TryNeedMoreData(panel: _PanelParam): void {
   // price needs.
   if (isNearNewestBar && !mainPanel.isReplay) webChart_sendMsg(webChart_msgType.NEW_DATA, { panelName })
   const isNearOldestBar = mainPanel.last_element_idx > barCount - mainPanel.num_per_page / 2
-  if (isNearOldestBar || isIndicatorIncomplete(mainPanel, barCount)) {
+  if (isNearOldestBar || needsBarsForAverage(mainPanel, barCount)) {
     webChart_sendMsg(webChart_msgType.HISTORY_DATA, { panelName })
   }
   webChart_TryNeedMoreSuperpositionData(mainPanel)
 }
 
-/** Whether an average has no values for visible bars, because it needs bars that are older than the loaded ones. */
-function isIndicatorIncomplete(mainPanel: _PanelParam, barCount: number): boolean {
+/** Whether more bars must be loaded, because an average has no values for the oldest visible bars. */
+function needsBarsForAverage(mainPanel: _PanelParam, barCount: number): boolean {
   const oldestVisibleIndex = Math.min(mainPanel.last_element_idx, barCount - 1)
-  // An average that lacks values despite so many older bars stays incomplete, so that the requests end.
-  const hasMaxOlderBars = barCount - oldestVisibleIndex > maxOlderBars
-  if (hasMaxOlderBars) return false
+  const olderBarCount = barCount - oldestVisibleIndex
+  // An average that lacks values despite so many older bars stays incomplete.
+  if (olderBarCount > maxOlderBars) return false
   return _drawObjArray.some((obj) => {
-    // Results cover the bars before index `end`. The oldest `missingCount` of them have no value.
+    // Indices count from new to old. Results end before index `end`, and the last `missingCount` have no value.
     const { end = 0, missingCount = 0 } = indexDataMap[obj.name] ?? {}
-    const lacksVisibleValues = missingCount > 0 && end - missingCount <= oldestVisibleIndex
+    const firstMissingIndex = end - missingCount
+    const lacksVisibleValues = missingCount > 0 && firstMissingIndex <= oldestVisibleIndex
     return lacksVisibleValues && obj.belong === mainPanel.name && isIndexNeedDraw(obj, mainPanel)
   })
 }

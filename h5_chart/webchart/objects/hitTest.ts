@@ -71,9 +71,7 @@ const mayBeInPanel = (obj: DrawObj, { name }: _PanelParam): boolean => isDrawTyp
 function isOnMoveHandle(drawing: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
   return isVisibleAndHit(drawing, panel, () => {
     const handle = drawToolModules.find(drawing.type)?.moveHandle?.(drawing, panel)
-    if (!handle || !isNear(x, y, handle, keyPointSize / 2)) return false
-    drawing.edit_status = 'move'
-    return true
+    return handle && isNear(x, y, handle, keyPointSize / 2)
   })
 }
 
@@ -90,12 +88,19 @@ export function findTouchedObject(xInDisplay: number, yInDisplay: number, panel:
   return newestFirst.find((obj) => isMouseInSomeObj(obj, x, y, panel)) ?? null
 }
 
-/** Whether a point hits one of the handles of a selected drawing. */
+/**
+ * Whether a point hits one of the handles of a selected drawing. If so, sets the drawing's `edit_status` to the part that
+ * a drag would move: the index of a point, or "move" for the whole drawing.
+ */
 function isHandleHit(obj: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
   if (obj.status !== webChart_DrawObjStatus.be_selected || !isDrawType(obj)) return false
-  if (isOnMoveHandle(obj, x, y, panel)) return true
-  // The hit test sets `edit_status` to the index of the point whose handle was hit.
-  return isMouseInSomeObj(obj, x, y, panel) && typeof obj.edit_status === 'number'
+  if (isOnMoveHandle(obj, x, y, panel)) {
+    obj.edit_status = 'move'
+    return true
+  }
+  // Sets `edit_status`, too.
+  const isDrawingHit = isMouseInSomeObj(obj, x, y, panel)
+  return isDrawingHit && typeof obj.edit_status === 'number'
 }
 
 /** Marks the object at a point as touched. Only hosts call this function. */

@@ -39,12 +39,12 @@ export function getValueFromIndexObj<Values = Record<string, number>>(
 
 function toValidNumber(value: unknown, indicatorType: number, name: string): number {
   const range = numberRangeOf(indicatorType, name)
-  const number = range?.isWhole ? Math.trunc(Number(value)) : Number(value)
   // For some oscillators, a period of 0 means their default period.
   const minimum = name === 'period' ? 0 : (range?.minimum ?? Number.NEGATIVE_INFINITY)
-  if (!Number.isNaN(number)) return Math.max(number, minimum)
-  // The value isn't a number. If 0 or less is allowed, this function returns NaN.
-  return minimum > 0 ? minimum : Number.NaN
+  const number = range?.isWhole ? Math.trunc(Number(value)) : Number(value)
+  // Lengths, which are at least 1, always get a valid value.
+  if (Number.isNaN(number) && minimum > 0) return minimum
+  return Math.max(number, minimum)
 }
 
 /** Returns the line styles of an indicator by name. */

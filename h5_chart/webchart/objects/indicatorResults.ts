@@ -43,10 +43,11 @@ function needsCalculation({ name, belong = '' }: ResultOwner, panel: _PanelParam
   if (force || begin === undefined || end === undefined) return true
 
   const spareBars = panel.offscreenCanvas.width
-  // Indices count from the newest bar (0), so `begin` is the newer end of the results.
-  const hasNewerResults = begin <= Math.max(firstVisibleIndex(panel) - spareBars, 0)
-  const hasOlderResults = end >= Math.min(panel.last_element_idx + spareBars, barCount)
-  return !hasNewerResults || !hasOlderResults
+  // Indices count from the newest bar (0) to older ones.
+  const newestNeeded = Math.max(firstVisibleIndex(panel) - spareBars, 0)
+  const oldestNeeded = Math.min(panel.last_element_idx + spareBars, barCount)
+  const isComplete = begin <= newestNeeded && end >= oldestNeeded
+  return !isComplete
 }
 
 const firstVisibleIndex = (panel: _PanelParam): number => Math.max(panel.first_element_idx, 0)
@@ -100,7 +101,8 @@ export function webChart_ClearIndexData(obj: DrawObj): void {
   if (!isIndexType(obj) && !isKLineEvent(obj)) return
   const data = indexDataMap[obj.name]
   // Chart patterns have a `destroyed` function in their module. Profiles store theirs with the results.
-  if (data?.indexFileName) indexModules.find(obj.type)?.destroyed?.(obj)
+  const isChartPattern = Boolean(data?.indexFileName)
+  if (isChartPattern) indexModules.find(obj.type)?.destroyed?.(obj)
   data?.destroyed?.(obj)
   delete objSelAssistMap[obj.name]
   delete indexDataMap[obj.name]

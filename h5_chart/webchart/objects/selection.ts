@@ -28,6 +28,7 @@ export function webChartUnselectedAll({ targetTouches = [] }: TouchTargets = {})
     if (obj === engine._curEditDrawObj || obj.status === webChart_DrawObjStatus.normal) continue
     obj.status = webChart_DrawObjStatus.normal
     if (isDrawType(obj)) {
+      // Hides the handles.
       for (const point of obj.points) point.ing = 0
     }
   }

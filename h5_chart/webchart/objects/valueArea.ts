@@ -48,7 +48,8 @@ export function calcPocHandle(
     if (areaVolume + nextVolume > maxVolume) break
 
     areaVolume += nextVolume
-    if (rows[beforeSize] === nextVolume) beforeSize--
+    const growsDown = volumeBelow >= volumeAbove
+    if (growsDown) beforeSize--
     else afterSize++
   }
   return { beforeSize, afterSize, midSize }
