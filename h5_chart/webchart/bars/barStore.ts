@@ -88,7 +88,7 @@ export function getLastElementIdx(panel: _PanelParam): number {
   // Distance from the right border of slot 0 to the left edge of the plot, in slots.
   const index = (plotWidth(panel) + panel.wItem / 2 + panel.xOffset) / panel.wItem
   if (index >= 0) return Math.floor(index)
-  // Only future slots are visible. If the edge is exactly between two of them, this is the right one.
+  // Only future slots are visible. If the edge is exactly between two of them, this is the one on the right.
   return Math.ceil(index) - 1
 }
 

@@ -10,7 +10,7 @@ import { SECOND } from '../time/lengths'
 import { getCustomPeriodStatus, getPeriodDate, type PeriodDate } from '../time/periodCodes'
 import { addPeriods, startOfUnit } from '../time/periodSteps'
 import { daySlots, intradaySlots, monthSlots, type SlotRequest, weekSlots } from '../time/slotWalk'
-import { instantOf, zoneOffset } from '../time/zoneOffsets'
+import { instantOf, wallTime, zoneOffset } from '../time/zoneOffsets'
 import { getTimeZoneByPanelName } from '../time/zones'
 import { specialTimezone } from '../vocabulary/enumerations'
 
@@ -67,14 +67,15 @@ export function reCreatedFutureTradingByTickTime(panel: _PanelParam, time: numbe
 const slotOf = ({ t, te }: BarTimes): TimeSlot => ({ s: t, e: te })
 
 /**
- * Returns the slots after a bar in which the panel's symbol will trade: `count` + 1, or more for periods of days, which
- * continue to the end of a year. In the Tick period, there are `count` - 1.
+ * Returns the slots after a bar in which the panel's symbol will trade. There may be more than requested, because daily
+ * slots continue to the end of a year.
  */
 export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelParam, count: number): TimeSlot[] {
   const period = getPeriodDate(panel.period)
   if (period.v === 0) return []
+  // Hosts get one slot less than `count` in the Tick period, and one more in all others.
   if (period.u === 'Tick') return tickSlots(bar, count - 1)
-  const request = createSlotRequest(bar, panel, period, count)
+  const request = createSlotRequest(bar, panel, period, count + 1)
   if (period.u === 'MN') return monthSlots(request)
   if (period.u === 'W') return weekSlots(request)
   if (period.u === 'D') return daySlots(request)
@@ -91,43 +92,38 @@ function tickSlots(bar: BarTimes, count: number): TimeSlot[] {
   })
 }
 
-function createSlotRequest(bar: BarTimes, panel: _PanelParam, period: PeriodDate, count: number): SlotRequest {
-  // Months are counted from the start of the bar, all other slots from its end.
+function createSlotRequest(bar: BarTimes, panel: _PanelParam, period: PeriodDate, slotCount: number): SlotRequest {
+  // These are two UTC offsets if summer time began or ended during the bar, and the exchange's zone has no name.
   const startZone = getTimeZoneByPanelName(bar.t, panel.name)
   const endZone = getTimeZoneByPanelName(bar.te, panel.name)
+  // Months are counted from the start of the bar, all other slots from its end.
   const zone = period.u === 'MN' ? startZone : endZone
   return {
-    // The zones differ if they are UTC offsets, and summer time began or ended during the bar.
-    lastBar: { t: withSameWallTime(bar.t, startZone, zone), te: bar.te },
-    zone,
-    // All slots are computed in `zone`. This corrects slots for which another UTC offset applies.
+    barEnd: bar.te,
+    wallStart: wallTime(startZone, bar.t),
+    wallEnd: wallTime(endZone, bar.te),
     toInstant: (wallMs) => changeTimeBySpecialTimeZone(instantOf(zone, wallMs), panel.name, zone),
     tradingWeek: tradingWeekOf(panel.trading_session),
     unitsPerSlot: period.n,
-    slotCount: count + 1,
+    slotCount,
   }
 }
 
-/** Returns the trading hours in the zone of the calendar, which is a virtual one if trading days cross midnight. */
+/** Returns the trading hours of the exchange. If its trading days cross midnight, returns those in its virtual zone. */
 function tradingWeekOf({ trading_across_status, origin_trading_hour, ori_array }: TradingSession): TradingWeek {
   const virtualWeek = trading_across_status ? origin_trading_hour : undefined
   return virtualWeek ?? ori_array
 }
 
 /**
- * Corrects the time of a future slot for summer time. The server's own time zone and virtual time zones (see
- * `time/sessions.ts`) are represented by a UTC offset. All slots are computed with the same offset, `sourceZone`. If
- * another offset applies at the time of the slot, this function returns the same local time at that offset.
+ * Corrects a time that was computed with a UTC offset, `sourceZone`, if summer time has changed the offset: 00:00 at
+ * UTC+02:00 becomes 00:00 at UTC+03:00. Only the server's own time zone and virtual time zones (see `time/sessions.ts`)
+ * are represented by offsets.
  */
 export function changeTimeBySpecialTimeZone(time: number, panelName: string, sourceZone: string): number {
   const session = webChart_GetPanelParamByName(panelName)?.trading_session
   const usesUtcOffset = session?.timezone === specialTimezone || session?.trading_across_status
   if (!usesUtcOffset) return time
-  return withSameWallTime(time, sourceZone, getTimeZoneByPanelName(time, panelName))
-}
-
-/** Returns the instant at which `targetZone` has the same local time that `sourceZone` has at `time`. */
-function withSameWallTime(time: number, sourceZone: string, targetZone: string): number {
-  if (sourceZone === targetZone) return time
-  return time + zoneOffset(sourceZone, time) - zoneOffset(targetZone, time)
+  const zone = getTimeZoneByPanelName(time, panelName)
+  return zone === sourceZone ? time : time + zoneOffset(sourceZone, time) - zoneOffset(zone, time)
 }

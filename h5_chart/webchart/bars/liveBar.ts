@@ -39,16 +39,16 @@ const finiteOr = (value: number, fallback = 0): number => (Number.isFinite(value
  */
 export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
   if (!hasSeveralDays(getPeriodDate(period))) return bar
-  const { v, lastVol = 0, endDay } = bar
+  const { v, lastVol = 0, endDay: lastTickTime } = bar
+  // `lastVol` is the volume of the earlier days in the bar.
   const volumeOfLastDay = v - lastVol
   const hasVolumeFallen = tick.v < volumeOfLastDay
   if (!hasVolumeFallen) return bar
 
-  // A lower volume doesn't always mean a new day: the loaded bar may be newer than the tick. Both
-  // then belong to the same day.
+  // On the same day, a lower volume only means that the loaded bar is newer than the tick.
   const localDayOf = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, name), time))
-  if (endDay !== undefined && localDayOf(endDay) === localDayOf(tick.t)) return bar
-  return { ...bar, lastVol: v, lastTurnOver: bar.a ?? bar.to, endDay: tick.t }
+  const isSameDay = lastTickTime !== undefined && localDayOf(lastTickTime) === localDayOf(tick.t)
+  return isSameDay ? bar : { ...bar, lastVol: v, lastTurnOver: bar.a ?? bar.to, endDay: tick.t }
 }
 
 /**
@@ -116,6 +116,7 @@ export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: Tic
     endDay: tick.t,
     state: Math.sign(price - previousBar.c),
   }
+  // Marks a bar that contains only virtual ticks (see `updatedBar`).
   if (tick.type === 0) newBar.type = 0
   return newBar
 }

@@ -50,9 +50,9 @@ export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar:
 
   if (isInSlot(liveBar, currentSlot)) {
     // The chart's own symbol may have opened this slot while the overlaid symbol has no bar in it yet.
-    const hasBar = !(newestBar.te <= currentSlot.s)
-    if (hasBar) bars[0] = updatedBar(newestBar, liveBar, currentSlot, previousBar?.c)
-    else bars.unshift(firstBarInSlot(newestBar, liveBar, currentSlot))
+    const isSlotEmpty = newestBar.te <= currentSlot.s
+    if (isSlotEmpty) bars.unshift(firstBarInSlot(newestBar, liveBar, currentSlot))
+    else bars[0] = updatedBar(newestBar, liveBar, currentSlot, previousBar?.c)
   } else if (isInSlot(liveBar, nextSlot)) {
     bars.unshift(firstBarInSlot(newestBar, liveBar, nextSlot))
   }

@@ -131,7 +131,8 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   const forwardedTick = hasSkippedSlots ? undefined : originTick
   const place = placeOf(tick.t, bars[0], panel)
   if (place === 'nextSlot') openNextBar(panel, tick, forwardedTick)
-  else if (place) updateNewestBar(panel, tick, place === 'bar', forwardedTick)
+  const isInBar = place === 'bar'
+  if (isInBar || place === 'break') updateNewestBar(panel, tick, isInBar, forwardedTick)
 }
 
 /**
@@ -143,15 +144,17 @@ function placeOf(time: number, newestBar: KLinePoint, panel: _PanelParam): 'bar'
   const nextSlot = panel.x_stand_array[1]
   if (time < newestBar.t) return undefined
   if (time < getBarEndTime(newestBar, panel)) return 'bar'
-  if (time < nextSlot?.s) return 'break'
-  return time < nextSlot?.e ? 'nextSlot' : undefined
+  if (!nextSlot || time >= nextSlot.e) return undefined
+  return time < nextSlot.s ? 'break' : 'nextSlot'
 }
 
 function updateNewestBar(panel: _PanelParam, tick: TickData, isInSlot: boolean, originTick?: readonly unknown[]): void {
   const bars = panelPointsMap[panel.name]
-  const bar = carryOverVolume(tick, bars[0], panel)
-  bars[0] = updatedBar(bar, bars[1], tick, panel.period, isInSlot)
-  updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { point: { ...tick, t: bar.t }, originTick })
+  const [newestBar, previousBar] = bars
+  const bar = carryOverVolume(tick, newestBar, panel)
+  bars[0] = updatedBar(bar, previousBar, tick, panel.period, isInSlot)
+  const point = { ...tick, t: newestBar.t }
+  updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { point, originTick })
 }
 
 /** Adds a bar in the slot after the newest bar. */
@@ -181,14 +184,15 @@ function startNextSlot(panel: _PanelParam): void {
 const getBarEndTime = (newestBar: KLinePoint, panel: _PanelParam): number =>
   newestBar.te > newestBar.t ? newestBar.te : (panel.x_stand_array[1]?.e ?? newestBar.te)
 
+/** Whether the slot after the newest bar has ended. The first slot is that of the newest bar itself. */
+const isNextSlotOver = ([, nextSlot]: readonly TimeSlot[], tickTime: number): boolean => nextSlot?.e <= tickTime
+
 /** Skips the time slots that ended without a tick, so that they get no bars. Returns whether there were any. */
 function skipPassedSlots(panel: _PanelParam, newestBar: KLinePoint, tickTime: number): boolean {
   const slots = panel.x_stand_array
   const isBarOver = tickTime >= getBarEndTime(newestBar, panel)
-  // The next bar opens in the second slot, so this one must not have ended.
-  const hasPassedSlots = isBarOver && slots[1]?.e <= tickTime
-  if (!hasPassedSlots) return false
-  while (slots[1]?.e <= tickTime) slots.shift()
+  if (!isBarOver || !isNextSlotOver(slots, tickTime)) return false
+  while (isNextSlotOver(slots, tickTime)) slots.shift()
   panel._load_one_line_time_s = slots[0].s
   panel.idx0_timestamp = newestBar.t
   if (slots.length < minSlots) reCreatedFutureTradingByTickTime(panel, tickTime)
@@ -202,8 +206,8 @@ function addTickAsBar(panel: _PanelParam, bars: KLinePoint[], tick: TickData, or
   bars.unshift(barOfTick(tick))
   panel.new_data_count++
   // Prepared slots are a second apart, so the tick may share the slot of the newest bar.
-  const newestSlot = panel.x_stand_array[0]
-  if (tick.t > newestSlot?.s) startNextSlot(panel)
+  const newestSlot = panel.x_stand_array.at(0)
+  if (newestSlot && tick.t > newestSlot.s) startNextSlot(panel)
   updateAfterNewBar(panel, { point: tick, originTick })
 }
 

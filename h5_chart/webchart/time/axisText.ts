@@ -31,10 +31,10 @@ const axisRules: readonly {
 ]
 
 /**
- * The day, week, month or year of the last formatted label (see `calendarKeyOf`). One variable is enough, because only
- * one axis is labelled at a time.
+ * The day, week, month or year of the label on the left of the next one (see `calendarKeyOf`). One variable is enough,
+ * because only one axis is labelled at a time.
  */
-let lastLabelKey = ''
+let keyOnLeft = ''
 
 interface AxisTime {
   time: number
@@ -57,10 +57,11 @@ export function axisX_time_text_format(label: AxisTime): string {
   // One rule always matches, because the last one has no maximum.
   const rule = axisRules.find(({ maxLength }) => periodMs <= maxLength) ?? axisRules[0]
   const key = rule.calendarKeyOf(date)
-  // Labels are formatted from left to right, so the last call has stored the key of the label on the left.
-  const keyOnLeft = labelIndex > 0 ? lastLabelKey : undefined
-  lastLabelKey = key
-  return formatDateParts(date, key === keyOnLeft ? rule.shortFormat : rule.longFormat)
+  // Labels are formatted from left to right.
+  if (labelIndex === 0) keyOnLeft = ''
+  const format = key === keyOnLeft ? rule.shortFormat : rule.longFormat
+  keyOnLeft = key
+  return formatDateParts(date, format)
 }
 
 function tipFormatOf(unit: number): number {

@@ -82,24 +82,23 @@ export function getTimeRangesBetween(
 }
 
 /**
- * Like `getTimeRangesBetween`, but for the server's time zone, and the end of an interval is its last millisecond, not
+ * Like `getTimeRangesBetween`, but for wall times of the server's time zone. The end of an interval is its last millisecond, not
  * the start of the next interval. Both ends use the UTC offset of the interval's start. When summer time begins or
  * ends, two intervals therefore overlap or leave a gap of one hour.
  */
 export function getRangesWithDST(
-  start: number,
-  end: number,
+  wallStart: number,
+  wallEnd: number,
   summerTable: SummerWinterTable,
   interval: CalendarInterval,
 ): IntervalRange[] {
-  requireValidRange(start, end)
-  return intervalsBetween(start, end, interval).map(({ start: wallStart, end: wallEnd }) => {
-    // `getFullYear` uses the device's time zone. The year is the same in all zones, except near New Year.
-    const summerRanges = summerTable[new Date(wallStart).getFullYear()]?.summer ?? []
-    // The table contains instants. Wall times are exact enough here, because clocks never change near midnight.
-    const isSummer = summerRanges.some(([begin, finish]) => begin <= wallStart && wallStart < finish)
+  requireValidRange(wallStart, wallEnd)
+  return intervalsBetween(wallStart, wallEnd, interval).map(({ start, end }) => {
+    const summerRanges = summerTable[yearOf(start)]?.summer ?? []
+    // The table contains instants. A wall time is exact enough here, because clocks never change near midnight.
+    const isSummer = summerRanges.some(([summerStart, summerEnd]) => summerStart <= start && start < summerEnd)
     const utcOffset = isSummer ? 3 * HOUR : 2 * HOUR
-    return { start: wallStart - utcOffset, end: wallEnd - utcOffset - 1 }
+    return { start: start - utcOffset, end: end - utcOffset - 1 }
   })
 }
 

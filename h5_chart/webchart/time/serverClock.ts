@@ -22,8 +22,10 @@ export function serverOffsetHours(time: number, { utc, dst, sumer_winter_time }:
   if (!seasons) return dst ? zoneOffset('America/New_York', time) / HOUR + hoursAheadOfNewYork : utc
   if (seasons.summer.length === 0) return utc
   const [summerStart, summerEnd] = seasons.summer[0]
+  const isSummer = time > summerStart && time < summerEnd
+  const isWinter = time < summerStart || time > summerEnd
   // The server's offset is 2 in winter and 3 in summer. `utc` may be that of the other season.
-  if (utc === 3 && (time < summerStart || time > summerEnd)) return 2
-  if (utc === 2 && time > summerStart && time < summerEnd) return 3
+  if (utc === 3 && isWinter) return 2
+  if (utc === 2 && isSummer) return 3
   return utc
 }

@@ -89,19 +89,21 @@ export function _conversionTradingSession(panel: _PanelParam): void {
   const shiftMinutes = (panel.cur_utc - utc) * 60
   const week: SessionHours[][] = Array.from({ length: 7 }, () => [])
   ori_array.forEach((sessions, weekday) => {
-    // `days` may be -1, hence the + 7.
-    const sessionsAfter = (days: number) => week[(weekday + days + 7) % 7]
+    const addSession = (days: number, open: number, close: number) => {
+      // `days` may be -1, hence the + 7.
+      week[(weekday + days + 7) % 7].push({ open, close })
+    }
     for (const session of sessions) {
       const open = shiftTime(session.open, shiftMinutes)
       const close = shiftTime(session.close, shiftMinutes)
       // Between zones that are far apart, a session can move by two days. Hosts expect that it's missing then.
       if (Math.abs(open.days) > 1 || Math.abs(close.days) > 1) continue
       if (open.days === close.days) {
-        sessionsAfter(open.days).push({ open: open.hhmm, close: close.hhmm })
+        addSession(open.days, open.hhmm, close.hhmm)
       } else {
         // A session that ends exactly at midnight leaves an empty one, 0 to 0, on the next day.
-        sessionsAfter(open.days).push({ open: open.hhmm, close: 2400 })
-        sessionsAfter(close.days).push({ open: 0, close: close.hhmm })
+        addSession(open.days, open.hhmm, 2400)
+        addSession(close.days, 0, close.hhmm)
       }
     }
   })
@@ -134,17 +136,15 @@ export function webchartSetOriginTradingHourByTL(hours: {
   diff: boolean
   trade: TradingWeek
 }): void {
-  const panel = webChart_GetPanelParamByName(hours.panelName)
-  const tradingDays = hours.trade.filter((sessions) => sessions.length > 0)
+  const { panelName, diff: beginsEveningBefore, trade } = hours
+  const panel = webChart_GetPanelParamByName(panelName)
+  const tradingDays = trade.filter((sessions) => sessions.length > 0)
   if (!panel || tradingDays.length === 0) return
-  let shiftMinutes: number
-  // Moves 2100–2400 and 0–1500 later, to 0–300 and 300–1800.
-  if (hours.diff) shiftMinutes = minutesBeforeMidnight(tradingDays)
-  // Moves 900–2400 and 0–200 earlier, to 700–2200 and 2200–2400.
-  else shiftMinutes = -minutesAfterMidnight(tradingDays)
+  // 2100–2400 and 0–1500 move 3 hours later, to 0–300 and 300–1800. 900–2400 and 0–200 move 2 hours earlier.
+  const shiftMinutes = beginsEveningBefore ? minutesBeforeMidnight(tradingDays) : -minutesAfterMidnight(tradingDays)
 
   const session = panel.trading_session
-  session.origin_trading_hour = hours.trade.map((sessions) =>
+  session.origin_trading_hour = trade.map((sessions) =>
     sessions.map(({ open, close }) => ({
       open: shiftTime(open, shiftMinutes).hhmm,
       // A close at midnight is 2400 of the ending day, not 0 of the next day.

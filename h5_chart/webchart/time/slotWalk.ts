@@ -7,13 +7,14 @@ import { absoluteMonthOf, dayOf, startOfMonth, startOfYear, weekdayOf, yearOf } 
 import { DAY, MINUTE, SECOND, WEEK } from './lengths'
 import { timeToMinutes } from './sessions'
 import { groupEnds, groupUnits } from './slotGroups'
-import { wallTime } from './zoneOffsets'
 
 export interface SlotRequest {
-  /** The bar before the first slot. */
-  readonly lastBar: { readonly t: number; readonly te: number }
-  readonly zone: string
-  /** Converts a wall time to an instant. Takes into account that summer time may change the offset of `zone`. */
+  /** The instant at which the bar before the first slot ends. */
+  readonly barEnd: number
+  /** The wall times at which this bar starts and ends. */
+  readonly wallStart: number
+  readonly wallEnd: number
+  /** Converts a wall time to an instant. */
   readonly toInstant: (wallMs: number) => number
   /** Empty for symbols without trading hours. */
   readonly tradingWeek: TradingWeek
@@ -36,14 +37,14 @@ const wallTimeOn = (day: number, hhmm: number) => day * DAY + timeToMinutes(hhmm
  * never on the next day. The last slot of a day ends at the close, even if it is incomplete.
  */
 export function intradaySlots(request: SlotRequest, unitMs: number, spansBreaks: boolean): TimeSlot[] {
-  const { lastBar, zone, tradingWeek, unitsPerSlot, slotCount } = request
+  const { barEnd, wallEnd, tradingWeek, unitsPerSlot, slotCount } = request
   const slots: TimeSlot[] = []
   if (!hasSessions(tradingWeek)) return slots
 
   // Slots begin at a whole minute, or at a whole second in periods of seconds, even if the last bar ends in between.
   const precision = unitMs === SECOND ? SECOND : MINUTE
-  const firstStart = lastBar.te - (lastBar.te % precision)
-  const firstDay = dayOf(wallTime(zone, lastBar.te))
+  const firstStart = barEnd - (barEnd % precision)
+  const firstDay = dayOf(wallEnd)
   for (let day = firstDay; day < firstDay + maxIntradayDays; day++) {
     const sessions = tradingIntervals(request, day, firstStart)
     for (const slot of slotsOfDay(sessions, unitMs, unitsPerSlot, spansBreaks)) {
@@ -71,15 +72,15 @@ function tradingIntervals({ tradingWeek, toInstant }: SlotRequest, day: number, 
 }
 
 /**
- * Returns slots of one or more trading days, from the first opening to the last close. Each
- * year begins with a new slot.
+ * Returns slots of one or more trading days, from the first opening to the last close. Each year begins with a new slot.
+ * Always completes the year of the last slot, so there may be more than `slotCount`.
  */
-export function daySlots({ lastBar, zone, toInstant, tradingWeek, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
+export function daySlots({ wallEnd, toInstant, tradingWeek, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
   const slots: TimeSlot[] = []
   if (!hasSessions(tradingWeek)) return slots
 
   // A bar that ends at midnight belongs to the previous day.
-  let day = dayOf(wallTime(zone, lastBar.te) - SECOND) + 1
+  let day = dayOf(wallEnd - SECOND) + 1
   // The day is NaN in a time zone that the browser doesn't know.
   while (slots.length < slotCount && !Number.isNaN(day)) {
     const newYearsDay = firstDayOfNextYear(day)
@@ -114,20 +115,20 @@ function lastClose(tradingWeek: TradingWeek, day: number): number {
 }
 
 /**
- * Returns slots of one or more weeks. They start on the same weekday and at the same time as `lastBar`. A week belongs
- * to the year in which it starts, and each year begins with a new slot.
+ * Returns slots of one or more weeks. They start on the same weekday and at the same time as the bar before them. A week
+ * belongs to the year in which it starts, and each year begins with a new slot.
  */
-export function weekSlots({ lastBar, zone, toInstant, unitsPerSlot: slotWeeks, slotCount }: SlotRequest): TimeSlot[] {
-  const lastStart = wallTime(zone, lastBar.t)
-  const lastEnd = wallTime(zone, lastBar.te)
-  const weekDuration = durationOfLastWeek(lastStart, lastEnd)
+export function weekSlots(request: SlotRequest): TimeSlot[] {
+  const { wallStart, wallEnd, toInstant, unitsPerSlot: slotWeeks, slotCount } = request
+  const weekDuration = durationOfLastWeek(wallStart, wallEnd)
   const slots: TimeSlot[] = []
-  let slotStart = nextWeekSlot(lastStart, slotWeeks)
+  let start = nextWeekSlot(wallStart, slotWeeks)
   while (slots.length < slotCount) {
-    const nextStart = nextWeekSlot(slotStart, slotWeeks)
-    const lastWeekStart = nextStart - WEEK
-    slots.push({ s: toInstant(slotStart), e: toInstant(lastWeekStart + weekDuration) })
-    slotStart = nextStart
+    const nextStart = nextWeekSlot(start, slotWeeks)
+    // A slot ends in its last week, which may be shorter than 7 days.
+    const end = nextStart - WEEK + weekDuration
+    slots.push({ s: toInstant(start), e: toInstant(end) })
+    start = nextStart
   }
   return slots
 }
@@ -147,24 +148,22 @@ function nextWeekSlot(slotStart: number, slotWeeks: number): number {
 }
 
 /**
- * Returns slots of one or more months. A slot starts at the same time of day as `lastBar`, and ends with the last
- * millisecond of its last month. Each year begins with a new slot.
+ * Returns slots of one or more months. A slot starts at the same time of day as the bar before the slots, and ends with
+ * the last millisecond of its last month. Each year begins with a new slot.
  */
-export function monthSlots({ lastBar, zone, toInstant, unitsPerSlot: slotMonths, slotCount }: SlotRequest): TimeSlot[] {
-  const lastStart = wallTime(zone, lastBar.t)
-  // Almost a day later, because a bar of February starts on 31 January in a zone west of the exchange.
-  const lastMonth = absoluteMonthOf(lastStart + DAY - 1)
-  // 8 hours for a bar that starts on 1 February at 08:00, and -4 hours for 31 January at 20:00.
-  const startOffset = (lastStart - startOfMonth(lastMonth)) % DAY
-  // Slots that start before the calendar month also end before its end.
-  const endOffset = Math.min(startOffset, 0)
+export function monthSlots({ wallStart, toInstant, unitsPerSlot: slotMonths, slotCount }: SlotRequest): TimeSlot[] {
+  // In a zone west of the exchange, months start on the day before: February on 31 January, for example at 20:00. All
+  // slots then start 4 hours before their calendar month.
+  const barMonth = absoluteMonthOf(wallStart + DAY - 1)
+  const startOffset = (wallStart - startOfMonth(barMonth)) % DAY
   const slots: TimeSlot[] = []
-  let month = nextMonthSlot(lastMonth, slotMonths)
+  let month = nextMonthSlot(barMonth, slotMonths)
   while (slots.length < slotCount) {
-    const nextMonth = nextMonthSlot(month, slotMonths)
-    const lastMs = startOfMonth(nextMonth) + endOffset - 1
-    slots.push({ s: toInstant(startOfMonth(month) + startOffset), e: toInstant(lastMs) })
-    month = nextMonth
+    const start = startOfMonth(month) + startOffset
+    month = nextMonthSlot(month, slotMonths)
+    const nextStart = startOfMonth(month) + startOffset
+    const end = Math.min(startOfMonth(month), nextStart)
+    slots.push({ s: toInstant(start), e: toInstant(end - 1) })
   }
   return slots
 }

@@ -89,14 +89,15 @@ function slotsBetween(
   const period = getPeriodDate(periodCode)
   if (period.type === peiodUnitType.tick || period.v === 0) return []
   const { ori_array: tradingWeek, utc } = panel.trading_session
-  // One day earlier, because `utc` ignores summer time: the computed day can be one day ahead of the exchange's date.
+  // A day earlier, to be safe. The filter below removes slots that aren't needed.
   const firstDay = dayOf(start + utc * HOUR) - 1
-  const request = { firstDay, end, period, tradingWeek }
-  let slots: Iterable<TimeSlot>
+  const isIntraday = period.type < peiodUnitType.day
+  let toInstant = dayConverter
   // Periods below one day always follow summer time, and those above never do.
-  if (period.type < peiodUnitType.day) slots = intradaySlots({ ...request, toInstant: summerTimeConverter(panel) })
-  else if (period.type === peiodUnitType.day) slots = calendarSlots({ ...request, toInstant: dayConverter })
-  else slots = calendarSlots({ ...request, toInstant: winterTimeConverter(panel) })
+  if (isIntraday) toInstant = summerTimeConverter(panel)
+  if (period.type > peiodUnitType.day) toInstant = winterTimeConverter(panel)
+  const request = { firstDay, end, period, tradingWeek, toInstant }
+  const slots = isIntraday ? intradaySlots(request) : calendarSlots(request)
   return Array.from(slots)
     .filter(({ s, e }) => e > s && e > start && s < end)
     .sort((a, b) => a.s - b.s)
@@ -233,7 +234,7 @@ export function getCustomIntervalKlineParams(
   return {
     startTime: (oldestSlot?.s ?? start) / SECOND,
     endTime: (newestSlot?.e ?? end) / SECOND,
-    timeRange: slots.reverse().map(({ s, e }) => [s / SECOND, e / SECOND]),
+    timeRange: slots.map(({ s, e }): TimeRange => [s / SECOND, e / SECOND]).reverse(),
     type: requestTypeOf(period.peiod),
   }
 }

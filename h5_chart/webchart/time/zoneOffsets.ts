@@ -108,7 +108,7 @@ function rulesOrNaN(timeZone: string): number | ZoneRules {
     })
     return { format, years: new Map() }
   } catch {
-    // Thrown for an unknown zone name.
+    // The zone name is unknown. NaN is then cached as its offset.
     return Number.NaN
   }
 }
@@ -171,6 +171,7 @@ function findChange(rules: ZoneRules, newOffset: number, start: number, end: num
 function changesByRule(rules: ZoneRules, year: number): readonly OffsetChange[] {
   let sourceYear = lastListedYear + 1
   while (!haveSameCalendar(sourceYear, year)) sourceYear++
+  // No earlier year has the same calendar.
   if (sourceYear === year) return changesByProbing(rules, year)
   const yearShift = startOfYear(year) - startOfYear(sourceYear)
   return changesOf(rules, sourceYear).map(({ from, offset }) => ({ from: from + yearShift, offset }))

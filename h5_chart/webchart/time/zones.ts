@@ -104,7 +104,7 @@ export function getTimeZoneByPanelName(time: number, panelName: string): string 
   const { timezone, trading_across_status, zoneDiff = 0 } = panel.trading_session
   // Browsers don't know the server's own zone.
   if (timezone === specialTimezone) return zoneText(serverOffsetHours(time, panel.trading_session))
-  // The trading day crosses midnight. In a virtual zone, `zoneDiff` hours ahead of the exchange, it is one calendar day.
+  // Shifts midnight by `zoneDiff` hours, so that no trading day crosses it.
   if (trading_across_status) return zoneText(zoneOffset(timezone, time) / HOUR + zoneDiff)
   return timezone || zoneText(panel.cur_utc)
 }
