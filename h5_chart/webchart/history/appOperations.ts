@@ -53,6 +53,6 @@ function applyChange<Kind extends HistoryKind>(
   direction: 'undo' | 'redo',
 ): void {
   const operation: HistoryMethods<Kind> | undefined = methods[type]
-  // `panel` is the panel of the operation, which can be a sub-panel. Here, it is always the main panel.
+  // These operations are never those of a sub-panel, so `panel` is the main panel, too.
   operation?.[direction]({ objectName, belong: mainPanel.name, changes, mainPanel, panel: mainPanel })
 }

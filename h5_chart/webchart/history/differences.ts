@@ -24,12 +24,12 @@ export function _h_filterDifferentValue(
     const newText = JSON.stringify(newFields.get(key))
     // Functions and undefined values have no JSON text.
     if (oldText === undefined || newText === undefined) continue
-    // 5 and "5" differ, so that `to` replaces the text by the number.
     if (oldText === newText) continue
 
     // Copies of the values, because the records may change later.
     const newValue: unknown = JSON.parse(newText)
     difference.from[key] = JSON.parse(oldText)
+    // If a number has become a text, `to` contains the number, even the same one. The caller writes it to the record.
     difference.to[key] = typeof value === 'number' ? toNumberIfNumeric(newValue) : newValue
   }
   return Object.keys(difference.from).length > 0 ? difference : undefined

@@ -113,7 +113,7 @@ class WebChartHistoryGenerator {
       reportChange()
       this.changePanel(mainPanelName)
     } catch (error) {
-      // `log.step` hasn't changed, so the user can try again.
+      // If the operation itself has failed, `log.step` hasn't changed, and the user can try again.
       console.error(error)
     }
   }

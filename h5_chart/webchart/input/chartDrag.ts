@@ -73,7 +73,8 @@ export class ChartDrag implements Gesture {
     if (engine.customXOffset) {
       // Other code has scrolled the chart. The drag continues from there, as if the finger had come down just now.
       engine.customXOffset = false
-      this.originX = fingerPositions[fingerPositions.length - 1].clientX
+      const previousTouch = fingerPositions[fingerPositions.length - 1]
+      this.originX = previousTouch.clientX
     }
     fingerPositions.push(touch)
     if (fingerPositions.length > maxPositions) fingerPositions.shift()

@@ -60,19 +60,25 @@ export class DrawingDrag implements Gesture {
     this.moveToStart()
   }
 
-  /** Moves the touched part of the drawing to a position, and paints the drawing on the display canvas. */
-  private moveTo({ x, y }: Point): void {
+  /** Moves the touched part of the drawing to a position. */
+  private moveTo(target: Point): void {
+    const { x, y } = this.position
+    this.position = target
+    this.paintMoved(target.x - x, target.y - y)
+  }
+
+  /** Moves the drawing by a distance in px, and paints it on the display canvas. */
+  private paintMoved(dx: number, dy: number): void {
     const { drawing, panel, position } = this
     const ctx = engine._displayCtx
     if (!ctx) return
     clearDisplayCanvas()
-    drawToolsInEditMode(ctx, drawing, panel, x - position.x, y - position.y, x, y)
-    if (!toolInfoOf(drawing).hasTimeTag) {
-      clearOuterAreaOfPanel(panel)
-      // Paints the drawing's price tags again, which `clearOuterAreaOfPanel` has cleared.
-      webchart_drawg_tool_axisMsg(ctx, drawing, panel)
-    }
-    this.position = { x, y }
+    drawToolsInEditMode(ctx, drawing, panel, dx, dy, position.x, position.y)
+    // A time tag may lie on the time axis of another panel, which would be cleared.
+    if (toolInfoOf(drawing).hasTimeTag) return
+    clearOuterAreaOfPanel(panel)
+    // Paints the price tags again, which lie in the cleared area.
+    webchart_drawg_tool_axisMsg(ctx, drawing, panel)
   }
 
   /** Restores the drawing as it was before the drag, without the effects of the magnet and of earlier movements. */
@@ -84,7 +90,7 @@ export class DrawingDrag implements Gesture {
       Object.assign(point, { ing: 1, x, y, xEditing: x, yEditing: y })
     })
     this.position = this.start
-    this.moveTo(this.start)
+    this.paintMoved(0, 0)
   }
 
   /** Whether a position of the touched part is its original one, within half a px. */
@@ -121,13 +127,12 @@ export class DrawingDrag implements Gesture {
     const dx = target.x - position.x
     const dy = target.y - position.y
     if (!exceedsTapTolerance(dx, dy)) return false
-    // The drawing stays behind the finger by the distance that a tap may move, so that it doesn't jump. The offset is in
-    // whole px, so that the user can drag the drawing back to exactly where it was.
-    const fraction = tapTolerance / Math.hypot(dx, dy)
-    this.fingerOffset = {
-      x: fingerOffset.x + Math.round(dx * fraction),
-      y: fingerOffset.y + Math.round(dy * fraction),
-    }
+    // The finger gets ahead of the drawing by the distance that a tap may move, so that the drawing doesn't jump. The
+    // lead is in whole px, so that the user can drag the drawing back to exactly where it was.
+    const leadFraction = tapTolerance / Math.hypot(dx, dy)
+    const leadX = Math.round(dx * leadFraction)
+    const leadY = Math.round(dy * leadFraction)
+    this.fingerOffset = { x: fingerOffset.x + leadX, y: fingerOffset.y + leadY }
     return true
   }
 
@@ -176,7 +181,7 @@ export class DrawingDrag implements Gesture {
       this.restoreSelection(touch)
       return
     }
-    // The page is notified after this function, when `finish` has selected the drawing.
+    // Notifies the page after this function. By then, `finish` has selected the drawing.
     notifySelectedLater(drawing)
     // There is no panel if the touch was cancelled, or if the finger was lifted outside the panels.
     const isTap = !isDragging && touch.panel
@@ -219,9 +224,9 @@ export class DrawingDrag implements Gesture {
 
   private changesByUser(): Difference | undefined {
     const content = undoableState(this.drawing)
-    // Ignores fields that are computed from the points, because they may be outdated until the next paint.
-    if (isSameObject(this.originalContent, content)) return undefined
-    return _h_filterDifferentValue(this.originalContent, content)
+    // `isSameObject` ignores fields that are computed from the points. They may be outdated until the next paint.
+    const hasChanged = !isSameObject(this.originalContent, content)
+    return hasChanged ? _h_filterDifferentValue(this.originalContent, content) : undefined
   }
 
   /**
@@ -229,15 +234,14 @@ export class DrawingDrag implements Gesture {
    * changes from the open settings are kept.
    */
   private restoreOriginal(): void {
-    const { drawing, panel, originalContent } = this
-    const { points } = drawing
+    const { drawing, panel } = this
+    const { points: originalPoints, ...originalFields } = this.originalContent
     if (this.isDragging) {
-      const changes = _h_filterDifferentValue(originalContent, undoableState(drawing))
-      // Keeps the points themselves, because their copies have no pixels.
-      Object.assign(drawing, changes?.from, { points })
+      const changes = _h_filterDifferentValue(originalFields, undoableState(drawing))
+      Object.assign(drawing, changes?.from)
     }
-    points.forEach((point, i) => {
-      Object.assign(point, originalContent.points[i])
+    drawing.points.forEach((point, i) => {
+      Object.assign(point, originalPoints[i])
     })
     if (isBrushStroke(drawing)) anchorBrushStroke(drawing, panel)
   }

@@ -64,6 +64,7 @@ export class DrawingTouch implements Gesture {
   private placePoint(): void {
     const { panel, start } = this
     dotToolsPointIsDrawingObj(engine._displayCtx, panel, start.offsetX, start.offsetY)
+    // The drawing may be new, or finished by this point.
     const drawing = engine._curDrawingObj
     if (drawing?.status !== webChart_DrawObjStatus.new_one) return
     if (panel.name !== drawing.belong) webChart_sendMsg(webChart_msgType.CROSS_AREA_DRAW)

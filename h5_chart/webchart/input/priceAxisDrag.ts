@@ -45,7 +45,7 @@ export class PriceAxisDrag implements Gesture {
     return isWithinAxisWidth && isWithinHeight
   }
 
-  /** Scales the axis by one step. Until the finger lifts, the axis still adapts to the visible bars. */
+  /** Scales the axis by one step. Until `end` is called, the axis still adapts to the visible bars. */
   private scalePriceAxis(direction: number): void {
     const { panel } = this
     this.hasScaled = true

@@ -36,21 +36,21 @@ export function startGesture(touch: ChartTouch, panel: _PanelParam, hasStoppedCo
   const hitObject = isDrawingToolActive() || isLoading ? null : findTouchedObject(offsetX, offsetY, panel)
   closeEventDialog(hitObject, touch, panel)
 
-  const chartDrag = createDragGesture(area, touch, panel)
-  const dragWithoutTap = new TapOrDrag(touch, chartDrag, () => {})
-  if (isLoading) return dragWithoutTap
-  if (engine._curDrawingObj || canStartDrawing(panel, offsetX, offsetY)) {
+  const isDrawing = engine._curDrawingObj || canStartDrawing(panel, offsetX, offsetY)
+  if (isDrawing && !isLoading) {
     webChartUnselectedAll({ targetTouches: touch.fingers })
     return new DrawingTouch(panel, touch)
   }
 
-  // Otherwise, the click after this touch could open an event marker that an earlier tap has hit.
+  const chartDrag = createDragGesture(area, touch, panel)
+  const dragWithoutTap = new TapOrDrag(touch, chartDrag, () => {})
+  if (isLoading) return dragWithoutTap
+
+  // Forgets the event marker of an earlier tap. The click after this touch would open it again.
   engine._prev_selected_drawobj = null
-  if (engine._curDrawingToolType === webChart_ToolType.ERASER) {
-    webChart_DeleteEraserInDrawObj(offsetX, offsetY, panel)
-    return dragWithoutTap
-  }
-  if (hasStoppedCoasting) return dragWithoutTap
+  const isErasing = engine._curDrawingToolType === webChart_ToolType.ERASER
+  if (isErasing) webChart_DeleteEraserInDrawObj(offsetX, offsetY, panel)
+  if (isErasing || hasStoppedCoasting) return dragWithoutTap
   if (hitObject && isDraggable(hitObject, panel)) return startDrawingDrag(hitObject, touch, panel)
 
   // A tap that hides the crosshair selects nothing.

@@ -76,11 +76,13 @@ export class MouseEventHandler {
     }).observe(displayCanvas)
   }
 
-  private toChartTouch({ timeStamp, targetTouches }: TouchEvent, { clientX, clientY }: Touch): ChartTouch {
+  private toChartTouch({ type, timeStamp, targetTouches }: TouchEvent, { clientX, clientY }: Touch): ChartTouch {
     const offsetX = clientX - this.canvasCorner.left
     const offsetY = clientY - this.canvasCorner.top
     const { e: hitPanel, t: area } = webChart_GetPanelParamByCoordinate(offsetX, offsetY)
-    const panel = hitPanel && barsOfPanel(hitPanel).length > 0 ? hitPanel : undefined
+    const hasBars = hitPanel && barsOfPanel(hitPanel).length > 0
+    // A cancelled touch ends like one that has left the chart, so that it isn't a tap.
+    const panel = hasBars && type !== 'touchcancel' ? hitPanel : undefined
     return { clientX, clientY, offsetX, offsetY, time: timeStamp, panel, area, fingers: targetTouches }
   }
 
@@ -93,19 +95,24 @@ export class MouseEventHandler {
     const isPinch = targetTouches.length === 2
     if (isPinch && this.gesture?.ignoresNewFinger?.()) return
 
-    // A second finger ends the gesture of the first one. The chart must not coast on during the pinch.
-    this.gesture?.end?.(touch)
-    stopCoasting()
-    clearTimeout(this.longPress)
-
+    this.endFirstFinger(touch)
     setTextSelectable(false)
     webChart_EndChangeElemntPos(panel)
     this.fingerIds = idsOf(targetTouches)
     this.touchedPanel = panel
+    // The listener on the document has already stopped a coasting chart, and set `hasStoppedCoasting`.
     this.gesture = isPinch ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
     // Must follow `startGesture`, which checks whether the crosshair is visible.
     if (engine.showCrossLine) webChart_clearCrossLine(panel)
     if (area !== webChartWorkAreaType.Y_AREA) this.awaitLongPress(this.gesture)
+  }
+
+  /** Ends the gesture of the first finger when a second one comes down. */
+  private endFirstFinger(touch: ChartTouch): void {
+    this.gesture?.end?.(touch)
+    // `end` may have flung the chart, which must not coast on during the pinch.
+    stopCoasting()
+    clearTimeout(this.longPress)
   }
 
   /** Shows the crosshair if the finger rests. */
@@ -151,8 +158,7 @@ export class MouseEventHandler {
     // Comes first, so that an error in `end` can't block the next touch.
     this.forgetGesture(event.targetTouches)
 
-    const touch = this.toChartTouch(event, liftedFinger)
-    endedGesture.end?.(event.type === 'touchcancel' ? { ...touch, panel: undefined } : touch)
+    endedGesture.end?.(this.toChartTouch(event, liftedFinger))
     if (touchedPanel) commitScroll(touchedPanel)
   }
 
