@@ -152,6 +152,8 @@ const gannBoxSteps = () =>
     key: _webChart_getRandomKey(),
   }))
 
+const sideLabel = { text: '', select: true }
+
 const gannFanSteps: readonly (readonly [val: string, lineColor: string])[] = [
   ['1/8', '#ffa940'],
   ['1/4', '#ffdf3d'],
@@ -400,12 +402,7 @@ export const lineRows: ToolRows = {
     points: 2,
     options: {
       ...gannStyle,
-      labels: {
-        left: { text: '', select: true },
-        right: { text: '', select: true },
-        top: { text: '', select: true },
-        bottom: { text: '', select: true },
-      },
+      labels: { left: sideLabel, right: sideLabel, top: sideLabel, bottom: sideLabel },
       priceSteps: gannBoxSteps(),
       timeSteps: gannBoxSteps(),
     },

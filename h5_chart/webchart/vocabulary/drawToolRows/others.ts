@@ -95,6 +95,8 @@ const plainText = { value: '', ...textStyle, Bold: false, Underline: false, Ital
 /** A text box that gets the size of its text. */
 const autoSize = { width: 'auto', textWidth: 0, textHeight: 0 }
 const darkText = { textColor: '#1F2533', fontSize: 12 }
+const withoutBox = { showBg: false, showBorder: false }
+const withBox = { showBg: true, showBorder: true }
 const note = {
   ...plainText,
   ...darkText,
@@ -284,28 +286,13 @@ export const otherRows: ToolRows = {
 
   [T.TEXT]: {
     hasEditor: true,
-    options: {
-      ...plainText,
-      showBg: false,
-      showBorder: false,
-      width: 'auto',
-      maxWidth: 240,
-      textWidth: 0,
-      textHeight: 0,
-    },
+    options: { ...plainText, ...withoutBox, width: 'auto', maxWidth: 240, textWidth: 0, textHeight: 0 },
     content: emptyText,
   },
   [T.ANCHORED_TEXT]: {
     needsNoTime: true,
     hasEditor: true,
-    options: {
-      ...plainText,
-      showBg: false,
-      showBorder: false,
-      ...autoSize,
-      fixed: true,
-      absolutePoints: [],
-    },
+    options: { ...plainText, ...withoutBox, ...autoSize, fixed: true, absolutePoints: [] },
     content: { value: '', absolutePoints: [] },
   },
   [T.NOTE]: { options: { ...note, fixed: false }, content: emptyText },
@@ -322,8 +309,7 @@ export const otherRows: ToolRows = {
       textColor: '#ffffff',
       fontSize: 12,
       paddingSize: [8, 6],
-      showBg: true,
-      showBorder: true,
+      ...withBox,
       ...autoSize,
       hideLineStyle: true,
       borderRadiusList: [4, 4, 4, 4],
@@ -339,8 +325,7 @@ export const otherRows: ToolRows = {
       textColor: '#1F2533',
       lineSpace: 0,
       paddingSize: 12,
-      showBg: true,
-      showBorder: true,
+      ...withBox,
       ...autoSize,
       borderRadiusList: [20, 20, 20, 2],
     },
@@ -355,8 +340,7 @@ export const otherRows: ToolRows = {
       lineSpace: 3,
       Bold: true,
       paddingSize: [8, 6],
-      showBg: true,
-      showBorder: true,
+      ...withBox,
       borderRadiusList: [4, 4, 4, 4],
     },
     content: emptyText,
@@ -367,8 +351,7 @@ export const otherRows: ToolRows = {
       ...plainText,
       ...darkText,
       fillColor: '#01e0afff',
-      showBg: true,
-      showBorder: true,
+      ...withBox,
       textWidth: 0,
       textHeight: 0,
       borderRadiusList: [4, 4, 4, 4],
@@ -391,8 +374,7 @@ export const otherRows: ToolRows = {
       ...darkText,
       lineColor: '#000000',
       fillColor: '#ffffffff',
-      showBg: true,
-      showBorder: true,
+      ...withBox,
       maxWidth: 240,
       textWidth: 200,
       textHeight: 0,

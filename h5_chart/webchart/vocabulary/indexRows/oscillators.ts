@@ -17,6 +17,22 @@ import {
   solidLevel,
 } from './shared'
 
+/** Creates the settings that the power of the bears and that of the bulls share. */
+const power = () => ({
+  digitsType: digitsType.ADD_ONE,
+  option: [periodInput('13')],
+  styleList: [colour('valueUp', 'Value Up:', '#01e0af7f'), colour('valueDown', 'Value Down:', '#ef53507f')],
+  horizontals: [solidLevel('0.00')],
+})
+
+/** Creates the parameters of the MACD. OsMA has the same. */
+const macdOptions = () => [
+  lengthInput('fastEma', 'Fast EMA:', '12'),
+  lengthInput('slowEma', 'Slow EMA:', '26'),
+  lengthInput('macdEma', 'MACD EMA:', '9'),
+  applyTo(applyToEnum.close),
+]
+
 export const oscillators = (): IndexRows => ({
   [T.INDEX_SHOCK_ATR]: {
     key: 'atr',
@@ -27,26 +43,8 @@ export const oscillators = (): IndexRows => ({
     styleList: [line('line', 'Line:', '#b61c1b')],
     horizontals: [],
   },
-  [T.INDEX_SHOCK_BEARS]: {
-    key: 'bears',
-    name: 'Bears',
-    label: 'OscillatorsBears',
-    introKey: 'bearsIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('13')],
-    styleList: [colour('valueUp', 'Value Up:', '#01e0af7f'), colour('valueDown', 'Value Down:', '#ef53507f')],
-    horizontals: [solidLevel('0.00')],
-  },
-  [T.INDEX_SHOCK_BULLS]: {
-    key: 'bulls',
-    name: 'Bulls',
-    label: 'OscillatorsBulls',
-    introKey: 'bullsIntro',
-    digitsType: digitsType.ADD_ONE,
-    option: [periodInput('13')],
-    styleList: [colour('valueUp', 'Value Up:', '#01e0af7f'), colour('valueDown', 'Value Down:', '#ef53507f')],
-    horizontals: [solidLevel('0.00')],
-  },
+  [T.INDEX_SHOCK_BEARS]: { key: 'bears', name: 'Bears', label: 'OscillatorsBears', introKey: 'bearsIntro', ...power() },
+  [T.INDEX_SHOCK_BULLS]: { key: 'bulls', name: 'Bulls', label: 'OscillatorsBulls', introKey: 'bullsIntro', ...power() },
   [T.INDEX_SHOCK_CCI]: {
     key: 'cci',
     name: 'CCI',
@@ -93,12 +91,7 @@ export const oscillators = (): IndexRows => ({
     label: 'OscillatorsMACD',
     introKey: 'macdIntro',
     digitsType: digitsType.ADD_ONE,
-    option: [
-      lengthInput('fastEma', 'Fast EMA:', '12'),
-      lengthInput('slowEma', 'Slow EMA:', '26'),
-      lengthInput('macdEma', 'MACD EMA:', '9'),
-      applyTo(applyToEnum.close),
-    ],
+    option: macdOptions(),
     styleList: [
       line('histogramUp', 'Histogram Up:', '#26a69a'),
       line('histogramDown', 'Histogram Down:', '#ef5350'),
@@ -123,12 +116,7 @@ export const oscillators = (): IndexRows => ({
     label: 'OscillatorsOsMA',
     introKey: 'osmaIntro',
     digitsType: digitsType.ADD_TWO,
-    option: [
-      lengthInput('fastEma', 'Fast EMA:', '12'),
-      lengthInput('slowEma', 'Slow EMA:', '26'),
-      lengthInput('macdEma', 'MACD EMA:', '9'),
-      applyTo(applyToEnum.close),
-    ],
+    option: macdOptions(),
     styleList: [colour('histogram', 'Histogram:', '#ff4d4f')],
     horizontals: [dashedLevel('0.00')],
   },

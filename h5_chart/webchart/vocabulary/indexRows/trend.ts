@@ -47,6 +47,12 @@ function periodAverage(
   return { key, name, label, introKey, digitsType: digitsType.ADD_ONE, option, styleList, horizontals: null }
 }
 
+/** Creates the styles of the two lines beside an ADX. */
+const directionLines = () => [
+  line('addDl', '+Dl:', '#00ff00', webChart_LineType.DASHED),
+  line('minusDl', '-Dl:', '#0000ff', webChart_LineType.DASHED),
+]
+
 export const trendIndicators = (): IndexRows => ({
   [T.INDEX_TREND_ADX]: {
     key: 'adx',
@@ -55,11 +61,7 @@ export const trendIndicators = (): IndexRows => ({
     introKey: 'adxIntro',
     digitsType: digitsType.FIXED_TWO,
     option: [periodInput('14')],
-    styleList: [
-      line('adx', 'ADX:', '#ff0000'),
-      line('addDl', '+Dl:', '#00ff00', webChart_LineType.DASHED),
-      line('minusDl', '-Dl:', '#0000ff', webChart_LineType.DASHED),
-    ],
+    styleList: [line('adx', 'ADX:', '#ff0000'), ...directionLines()],
     horizontals: [],
   },
   [T.INDEX_TREND_ADX_WILDER]: {
@@ -69,11 +71,7 @@ export const trendIndicators = (): IndexRows => ({
     introKey: 'adxWilderIntro',
     digitsType: digitsType.FIXED_TWO,
     option: [periodInput('14')],
-    styleList: [
-      line('adxWilder', 'ADX Wilder:', '#ff0000'),
-      line('addDl', '+Dl:', '#00ff00', webChart_LineType.DASHED),
-      line('minusDl', '-Dl:', '#0000ff', webChart_LineType.DASHED),
-    ],
+    styleList: [line('adxWilder', 'ADX Wilder:', '#ff0000'), ...directionLines()],
     horizontals: [],
   },
   [T.INDEX_TREND_AMA]: {

@@ -2,17 +2,16 @@
 import { webChart_ToolType as T } from '../toolTypes'
 import { colour, digitsType, dottedLevel, type IndexRows, line, periodInput, solidLevel } from './shared'
 
+/** Creates the settings that A/D and OBV share. */
+const volumeLine = () => ({
+  digitsType: digitsType.FIXED_ZERO,
+  option: null,
+  styleList: [line('line', 'Line:', '#2864ff')],
+  horizontals: [],
+})
+
 export const volumeIndicators = (): IndexRows => ({
-  [T.INDEX_TURNOVER_AD]: {
-    key: 'ad',
-    name: 'A/D',
-    label: 'VolumeIndicatorsAD',
-    introKey: 'adIntro',
-    digitsType: digitsType.FIXED_ZERO,
-    option: null,
-    styleList: [line('line', 'Line:', '#2864ff')],
-    horizontals: [],
-  },
+  [T.INDEX_TURNOVER_AD]: { key: 'ad', name: 'A/D', label: 'VolumeIndicatorsAD', introKey: 'adIntro', ...volumeLine() },
   [T.INDEX_TURNOVER_MFI]: {
     key: 'mfi',
     name: 'MFI',
@@ -27,10 +26,7 @@ export const volumeIndicators = (): IndexRows => ({
     name: 'OBV',
     label: 'VolumeIndicatorsOBV',
     introKey: 'obvIntro',
-    digitsType: digitsType.FIXED_ZERO,
-    option: null,
-    styleList: [line('line', 'Line:', '#2864ff')],
-    horizontals: [],
+    ...volumeLine(),
   },
   [T.INDEX_TURNOVER_VOLUMES]: {
     key: 'volumes',
