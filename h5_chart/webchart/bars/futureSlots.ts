@@ -73,7 +73,7 @@ const slotOf = ({ t, te }: BarTimes): TimeSlot => ({ s: t, e: te })
 export function getLongXstandTradingTime4Future(bar: BarTimes, panel: _PanelParam, count: number): TimeSlot[] {
   const period = getPeriodDate(panel.period)
   if (period.v === 0) return []
-  // Hosts get one slot less than `count` in the Tick period, and one more in all others.
+  // Hosts get one slot fewer than `count` in the Tick period, and one more in all others.
   if (period.u === 'Tick') return tickSlots(bar, count - 1)
   const request = createSlotRequest(bar, panel, period, count + 1)
   if (period.u === 'MN') return monthSlots(request)

@@ -63,12 +63,14 @@ export class MouseEventHandler {
     // This listener captures the event, so it runs before that of the container.
     document.addEventListener('touchstart', stopCoastingChart, { capture: true, passive: true })
     document.addEventListener('touchmove', preventScrollWhileDrawing, { passive: false })
+    const reportTouchEnd = () => {
+      closeMiniWindow()
+      // False means that the finger no longer moves on the chart.
+      webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, false)
+    }
     for (const end of ['touchend', 'touchcancel'] as const) {
       container?.addEventListener(end, (event) => this.touchEnd(event))
-      document.addEventListener(end, () => {
-        closeMiniWindow()
-        webChart_sendMsg(webChart_msgType.CHART_TOUCH_MOVE, false)
-      })
+      document.addEventListener(end, reportTouchEnd)
     }
     new ResizeObserver(() => {
       if (engine._curEditDrawObj) cancelDragAndUnselect()

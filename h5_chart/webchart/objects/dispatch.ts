@@ -104,6 +104,7 @@ function paintInPanelPixels(ctx: Context, drawObj: DrawObj, panel: _PanelParam, 
 }
 
 const coordinateFields = ['x', 'xEditing', 'y', 'yEditing'] as const
+/** Returns the distance between a value in display pixels and the same value in panel pixels. */
 const panelOffset = (field: string, panel: _PanelParam): number => (field.startsWith('x') ? panel.x : panel.y)
 
 function toPanelPixels(point: DrawPoint, panel: _PanelParam): void {

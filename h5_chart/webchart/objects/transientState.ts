@@ -39,9 +39,10 @@ function clearDragPosition(point: DrawPoint, keepsX: boolean): void {
 
 export function resetTransientState<Obj extends DrawObj>(obj: Obj): Obj {
   for (const field of touchFields) Reflect.deleteProperty(obj, field)
+  const keepsX = isBrushStroke(obj)
   for (const point of [...(obj.points ?? []), ...(obj.absolutePoints ?? [])]) {
     point.ing = 0
-    clearDragPosition(point, isBrushStroke(obj))
+    clearDragPosition(point, keepsX)
   }
   return Object.assign(obj, createIdleFields())
 }
@@ -71,9 +72,10 @@ export const savedCopy = (obj: DrawObj): DrawObj => resetTransientState(_webchar
 export function undoableState(drawing: DrawObj): DrawObj {
   const fields = Object.entries(drawing).filter(([field]) => !transientFields.includes(field))
   const copy: DrawObj = _webchart_obj_copy(Object.fromEntries(fields), true) as DrawObj
+  const keepsX = isBrushStroke(drawing)
   for (const point of copy.points) {
     for (const field of ['x', 'y', 'ing']) Reflect.deleteProperty(point, field)
-    clearDragPosition(point, isBrushStroke(drawing))
+    clearDragPosition(point, keepsX)
   }
   return copy
 }

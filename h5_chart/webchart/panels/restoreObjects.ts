@@ -72,12 +72,15 @@ function createDefaultFields(obj: DrawObj, { name: belong, stock }: _PanelParam)
   // An object that was created without a symbol stays without one.
   if ('symbolId' in obj) fields.symbolId = stock?.symbolId
   if (isDrawType(obj)) Object.assign(fields, webChart_DrawToolOptionsDefault[type])
-  for (const field of lineFields) {
-    // Keeps null: `repairFields` would replace it by a default line.
-    if (obj[field] === null) fields[field] = null
-  }
+  Object.assign(fields, missingLineFields(obj))
   fields.strandOption = isIndexType(obj) ? defaultSettings[type] : {}
   return _webchart_obj_copy(fields, true)
+}
+
+/** Returns null for each field of a line that an object doesn't have. Other defaults would give it such a line. */
+function missingLineFields(obj: DrawObj): Record<string, null> {
+  const missingFields = lineFields.filter((field) => obj[field] === null)
+  return Object.fromEntries(missingFields.map((field) => [field, null]))
 }
 
 /**

@@ -131,6 +131,7 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
   const isMerged = changes && !periodChanges && mergeIntoUndoStep(panelName, stepKey, changes)
   if (isMerged) return
   webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
+  // Later changes with the same key can be merged into this step.
   if (stepKey && changes) stepChanges.set(stepKey, changes)
 }
 

@@ -121,8 +121,8 @@ function midnightOffsetHours(midnight: number, clock: ServerClock): number {
   const offsetHours = serverOffsetHours(midnight, clock)
   const isYearInTable = Boolean(clock.sumer_winter_time[yearOf(midnight)])
   if (!isYearInTable) return offsetHours
-  // The table lists a clock change on the Friday before, for example on 8 instead of 10 March 2024. The midnight after
-  // this Friday must not come before the last hour of trading. The smaller offset gives the later midnight.
+  // The table lists a clock change on the Friday before, for example on 8 instead of 10 March 2024. This Friday must not
+  // end before its last hour of trading, so its midnight is at 22:00 UTC (UTC+2), not at 21:00 (UTC+3).
   return Math.min(offsetHours, serverOffsetHours(midnight - DAY, clock))
 }
 
