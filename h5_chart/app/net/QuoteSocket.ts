@@ -92,10 +92,12 @@ export class QuoteSocket extends PushSocket {
    * this one, the network works and this connection is dead.
    */
   private reconnectIfDead(): void {
-    const timestampBeforePing = this.currentPingTimestamp
+    // Each message on this connection changes the timestamp.
+    const lastMessageTimestamp = this.currentPingTimestamp
     this.ping()
     const reconnectIfUnanswered = () => {
-      if (this.isOpen && this.currentPingTimestamp === timestampBeforePing) this.reconnect(0)
+      const hasNewMessage = this.currentPingTimestamp !== lastMessageTimestamp
+      if (this.isOpen && !hasNewMessage) this.reconnect(0)
     }
     eventBus.once('tick_socket_heard', () => setTimeout(reconnectIfUnanswered, this.pingTolerance))
   }

@@ -57,12 +57,13 @@ const tradedFields =
  * Converts a snapshot to a tick. Before the first trade of the day, a snapshot only contains the last price of the
  * previous day and general fields, such as the time zone of the market.
  */
-export function snapshotToTick({ spread, marketDispStatus: _state, ...snapshot }: SnapshotRecord): Tick {
-  const { symbolId, prePrice } = snapshot
-  if (!hasPrice(snapshot)) {
-    return { ...omitKeys(snapshot, tradedFields), symbolId, prePrice: Number(prePrice) ? prePrice : undefined }
-  }
-  return { ...snapshot, spreads: spread, time: snapshot.time * 1000 }
+export function snapshotToTick(snapshot: SnapshotRecord): Tick {
+  // Ticks have no market status.
+  const { spread, marketDispStatus: _, ...fields } = snapshot
+  if (hasPrice(fields)) return { ...fields, spreads: spread, time: fields.time * 1000 }
+
+  const prePrice = Number(fields.prePrice) ? fields.prePrice : undefined
+  return { ...omitKeys(fields, tradedFields), prePrice } as Tick
 }
 
 interface Message {
@@ -76,6 +77,8 @@ export class TickSocket extends PushSocket {
   private readonly postsnapInterval = 500
   private readonly postsnapRequestTotalCounts = 10
   private postsnapTimer: ReturnType<typeof setInterval> | undefined
+  /** Whether the page still uses the prices that it requests. False as soon as a message has arrived. */
+  private needsSnapshots = false
   private readonly decoder = new TextDecoder()
   /** Time when a tick was last logged, ms. */
   private lastTime = 0
@@ -97,8 +100,10 @@ export class TickSocket extends PushSocket {
    */
   static renewConnection(): void {
     const { instance } = TickSocket
-    // If the server has closed the connection for good, it stays closed.
-    if (instance?.socket?.readyState !== WebSocket.CLOSED) instance?.reconnect(0)
+    if (!instance) return
+    // The server closes a connection for good if it doesn't want this page to reconnect.
+    const isClosedForGood = instance.socket?.readyState === WebSocket.CLOSED
+    if (!isClosedForGood) instance.reconnect(0)
   }
 
   constructor(url: string) {
@@ -130,7 +135,7 @@ export class TickSocket extends PushSocket {
    */
   private startSilenceTimer(): void {
     clearInterval(this.postsnapTimer)
-    this.postsnapTimer = undefined
+    this.needsSnapshots = false
     clearTimeout(this.silenceTimer)
     this.silenceTimer = setTimeout(() => {
       if (!document.hidden) eventBus.emit('tick_socket_missed')
@@ -168,19 +173,23 @@ export class TickSocket extends PushSocket {
    * maximum number of requests is reached.
    */
   private simulatePostSnapshots(): void {
+    this.needsSnapshots = true
     let requestCount = 0
-    this.postsnapTimer = setInterval(async () => {
+    this.postsnapTimer = setInterval(() => {
       requestCount += 1
       if (requestCount === this.postsnapRequestTotalCounts) clearInterval(this.postsnapTimer)
-      try {
-        const snapshots = await quotesApi.getSnapshotByIds({ symbolIdList: this.symbolIds })
-        // If a message has arrived since the request, it has stopped the timer, and its price is
-        // newer than the snapshot.
-        if (!this.postsnapTimer) return
-        for (const snapshot of snapshots) eventBus.emit('quote_tick_socket', snapshotToTick(snapshot))
-      } catch {
-        // The next request or the first tick will bring the price.
-      }
+      this.requestSnapshots()
     }, this.postsnapInterval)
+  }
+
+  /** Requests the current prices once. Ignores the response if a message arrives first, because its price is newer. */
+  private async requestSnapshots(): Promise<void> {
+    try {
+      const snapshots = await quotesApi.getSnapshotByIds({ symbolIdList: this.symbolIds })
+      if (!this.needsSnapshots) return
+      for (const snapshot of snapshots) eventBus.emit('quote_tick_socket', snapshotToTick(snapshot))
+    } catch {
+      // The next request or the first tick will bring the price.
+    }
   }
 }

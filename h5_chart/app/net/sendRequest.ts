@@ -56,11 +56,9 @@ function tryParseJson(text: string): unknown {
 /** Returns undefined if no response arrives, or if the signal aborts the request. */
 export function sendRequest(request: HttpRequest): Promise<HttpResponse | undefined> {
   const { method, body, headers = {}, signal, onProgress } = request
+  if (signal?.aborted) return Promise.resolve(undefined)
+
   return new Promise((resolve) => {
-    if (signal?.aborted) {
-      resolve(undefined)
-      return
-    }
     const xhr = new XMLHttpRequest()
     xhr.open(method, fullUrl(request))
     const encodedBody = encodeBody(body)
@@ -70,10 +68,14 @@ export function sendRequest(request: HttpRequest): Promise<HttpResponse | undefi
     const abort = () => xhr.abort()
     signal?.addEventListener('abort', abort)
     if (onProgress) xhr.onprogress = onProgress
-    xhr.onload = () => resolve({ status: xhr.status, body: tryParseJson(xhr.responseText) })
+    let response: HttpResponse | undefined
+    xhr.onload = () => {
+      response = { status: xhr.status, body: tryParseJson(xhr.responseText) }
+    }
+    // Runs after `onload`, and also after an error or an abort.
     xhr.onloadend = () => {
       signal?.removeEventListener('abort', abort)
-      resolve(undefined)
+      resolve(response)
     }
     xhr.send(encodedBody)
   })
