@@ -49,15 +49,16 @@ const isEnvelope = (body: unknown): body is Envelope => typeof body === 'object'
 export const unauthorised = 401
 /** The HTTP status for all requests while the service is overloaded. */
 export const tooManyRequests = 429
-/**
- * Whether an error says nothing about the request itself: the response is missing, a gateway or the service has
- * failed or is overloaded, or the signature was used before. Browsers cause the last case, because they repeat a
- * request when a connection breaks.
- */
+/** Whether an error says nothing about the request itself. The server may have carried it out, or not. */
 export function isOutcomeUnknown(error: unknown): boolean {
   const status = error instanceof ApiError ? Number(error.status) : 0
-  return hasNoResponse(error) || status === unauthorised || status === tooManyRequests || status >= 500
+  const isServiceFailing = status === tooManyRequests || status >= 500
+  // Browsers repeat a request when a connection breaks. The service then refuses its signature, which was used before.
+  const isSignatureRefused = status === unauthorised
+  return hasNoResponse(error) || isServiceFailing || isSignatureRefused
 }
+/** Whether the service has refused the request itself, so that it would refuse the same request again. */
+export const isRefusal = (error: unknown): boolean => !isOutcomeUnknown(error)
 
 /**
  * Creates the error for a missing response. Also use it if something else has responded instead of the service, such as

@@ -4,32 +4,31 @@
  */
 import { computed, onBeforeUnmount, reactive, watch } from 'vue'
 import { symbolIdentity } from '../../webchart/engine'
-import { isOutcomeUnknown } from '../net/client'
+import { isRefusal } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import type { Stock, SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { drawnSymbols } from '../stores/savedCharts/chartSymbols'
 import { loadContractTerms, useVarietyStore } from '../stores/variety'
 
-/** Maps symbol ids to the symbol codes from the contract terms. */
-const loadedCodes = reactive(new Map<string, string>())
-
-async function loadSymbolCode(symbolId: string, signal: AbortSignal): Promise<void> {
+/** Returns the code of a symbol from its contract terms, or undefined if the service doesn't know the symbol. */
+async function loadSymbolCode(symbolId: string, signal: AbortSignal): Promise<string | undefined> {
   try {
     const result = await requestUntilAnswered({
       request: () => loadContractTerms(symbolId, signal),
       isStillNeeded: () => !signal.aborted,
-      isRefusal: (error) => !isOutcomeUnknown(error),
+      isRefusal,
     })
     const { uniqueCode, symbolCode } = result?.response ?? {}
-    const code = uniqueCode || symbolCode
-    if (code) loadedCodes.set(symbolId, code)
+    return uniqueCode || symbolCode
   } catch {
-    // The service doesn't know the symbol.
+    return undefined
   }
 }
 
 type SymbolCodes = Map<string | undefined, string>
+/** The codes from the contract terms. They are kept while the list of saved charts is closed. */
+const loadedCodes: SymbolCodes = reactive(new Map())
 
 function addStockCode(codes: SymbolCodes, stock: Parameters<typeof symbolIdentity>[0]): void {
   const { symbolId, symbolCode } = symbolIdentity(stock)
@@ -52,22 +51,27 @@ export function useSymbolCodes(getSymbolIds: () => readonly (string | undefined)
   const chart = useChartStore()
   const symbolStore = useVarietyStore()
   const savedCodes = computed(() => collectCodes(chart.panelList, symbolStore.stock))
-  const codeOf = (symbolId?: string) => savedCodes.value.get(symbolId) || loadedCodes.get(symbolId ?? '')
+  const codeOf = (symbolId?: string) => savedCodes.value.get(symbolId) || loadedCodes.get(symbolId)
 
   const unmountController = new AbortController()
   onBeforeUnmount(() => unmountController.abort())
   /** For each symbol whose code has been requested, whether the code is still loading. */
-  const loadingStates = reactive(new Map<string, boolean>())
+  const loadingStates = reactive(new Map<string | undefined, boolean>())
+  async function loadCode(symbolId: string): Promise<void> {
+    loadingStates.set(symbolId, true)
+    const code = await loadSymbolCode(symbolId, unmountController.signal)
+    if (code) loadedCodes.set(symbolId, code)
+    loadingStates.set(symbolId, false)
+  }
   watch(
     getSymbolIds,
     (symbolIds) => {
       for (const symbolId of symbolIds) {
-        if (!symbolId || codeOf(symbolId) || loadingStates.has(symbolId)) continue
-        loadingStates.set(symbolId, true)
-        loadSymbolCode(symbolId, unmountController.signal).then(() => loadingStates.set(symbolId, false))
+        const isRequested = loadingStates.has(symbolId)
+        if (symbolId && !codeOf(symbolId) && !isRequested) loadCode(symbolId)
       }
     },
     { immediate: true },
   )
-  return { codeOf, isCodeLoading: (symbolId?: string) => Boolean(loadingStates.get(symbolId ?? '')) }
+  return { codeOf, isCodeLoading: (symbolId?: string) => loadingStates.get(symbolId) === true }
 }
