@@ -11,10 +11,10 @@ import { useMainStore } from '../stores/main'
 import { useReplayStore } from '../stores/replay'
 import { reportOrderToHost } from '../stores/reportedOrders'
 import { useVarietyStore } from '../stores/variety'
-import { OrderType } from '../tables/orders'
+import { marketPrice } from '../tables/orders'
 import { markOrderChanged } from '../widgets/orderTap'
 import { prepareToSend, sendOrder } from './sendOrder'
-import { unitsOf } from './volumes'
+import { lotsText, unitsOf } from './volumes'
 
 /**
  * The text in the lots field of the quick-trade bar. Stored here, because the bar is created again when it moves to
@@ -37,7 +37,7 @@ watch(
     },
   ],
   ([minVolume]) => {
-    lots.value = String(toPlainNumberText(minVolume))
+    lots.value = lotsText(minVolume)
     markOrderChanged()
   },
   { immediate: true },
@@ -51,20 +51,21 @@ function checkMayTrade(): boolean {
     if (!isInProgress) showToast({ type: 'fail', message: t('chart.tradeErrorByState') })
     return isInProgress
   }
-  const isVerified = isIOS || !main.isLiveAccount || main.userInfo.realNameAuth === true
-  if (!isVerified) callNative('authentication')
-  return isVerified
+  // Only live accounts on Android need a verified identity.
+  const needsVerification = !isIOS && main.isLiveAccount
+  if (!needsVerification || main.userInfo.realNameAuth) return true
+  callNative('authentication')
+  return false
 }
 
 export function sendQuickOrder(orderType: number): void {
   if (!prepareToSend() || !checkMayTrade()) return
   const symbol = useVarietyStore().currentStock
-  const price = orderType === OrderType.buy ? symbol.bidPrice : symbol.askPrice
   eventBus.emit('hasCreateOrder')
   const result = sendOrder({
     operation: orderType,
     orderType,
-    price: toPlainNumberText(price),
+    price: toPlainNumberText(marketPrice(orderType, symbol)),
     ticketAmount: unitsOf(lots.value, symbol),
     digits: symbol.digits ?? Number(symbol.precision),
   })

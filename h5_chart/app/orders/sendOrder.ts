@@ -40,11 +40,9 @@ export const areOrdersBlocked = () =>
  */
 export const typeOfSlowOrder = () => typesOfSlowOrders.get(currentAccountId())
 
-/**
- * Returns whether the current account takes a new order. Call at each tap on an order button, because another page of
- * the app may have sent an order meanwhile. This page then also waits for the result of that order.
- */
+/** Returns whether the current account takes a new order. Call at each tap on an order button. */
 export function prepareToSend(): boolean {
+  // Another page of the app may have sent an order meanwhile. It blocks new orders until its result is known.
   reportUntrackedOrders()
   return !areOrdersBlocked()
 }
@@ -68,7 +66,10 @@ async function trackSlowOrder({ accountId, orderType }: OrderSummary): Promise<v
 export function sendOrder(order: OrderRequest): Promise<OrderRecord> {
   const result = useOrderStore().createdOrder(order)
   markOrderChanged()
-  result.catch((error) => isCancelled(error) || forgetLastTaps())
+  result.catch((error) => {
+    // If the order was refused, the user may tap again at once.
+    if (!isCancelled(error)) forgetLastTaps()
+  })
   trackSlowOrder({ accountId: currentAccountId(), orderType: order.orderType })
   return result
 }

@@ -1,5 +1,6 @@
 /** Converts and rounds the sizes of orders. Screens show sizes in lots, and requests contain them in units. */
 import { DecimalDiv, DecimalModulo, DecimalMul, DecimalSub } from '../../webchart/engine'
+import { toPlainNumberText } from '../format/numbers'
 import { t } from '../locales/translator'
 import type { Stock } from '../records'
 
@@ -8,6 +9,9 @@ export const unitsOf = (
   lots: number | string,
   { isStock, contractSize }: Pick<Stock, 'isStock' | 'contractSize'>,
 ): number => (isStock ? Number(lots) : DecimalMul(lots, contractSize))
+
+/** Returns lots as the text of an input field, or "0" if they are unknown. */
+export const lotsText = (lots: number | undefined): string => String(toPlainNumberText(lots))
 
 /** Means that the user hasn't selected a part, such as a quarter of the largest possible order, but types the lots. */
 export const noPart = -1

@@ -1,4 +1,5 @@
 /** Types of orders and of account deals, and the trading rights that a symbol grants. */
+import type { TickRecord } from '../records'
 
 export const OrderType = {
   buy: 0,
@@ -56,6 +57,13 @@ export const splitTradeRights = (mask: number) => flagsInMask(mask, tradeRightFl
 const buyTypes: readonly number[] = [OrderType.buy, OrderType.buyLimit, OrderType.buyStop]
 export const isBuySide = (orderType: number): boolean => buyTypes.includes(orderType)
 export const isMarketOrder = (orderType: number): boolean => orderType === OrderType.buy || orderType === OrderType.sell
+
+/**
+ * Returns the price at which the user buys or sells at the moment. In the quotes of the service, users buy at `bidPrice`
+ * and sell at `askPrice`. Usually, these two names have the opposite meaning.
+ */
+export const marketPrice = (orderType: number, { bidPrice, askPrice }: Partial<TickRecord>) =>
+  isBuySide(orderType) ? bidPrice : askPrice
 
 /** Always false, because the volumes of all orders are in lots, never in shares. */
 export const isStockType = (_symbolType: number): boolean => false
