@@ -25,15 +25,17 @@ export interface DrawingEnd {
   readonly drawOverType?: DrawOverType
 }
 
+export const wasCancelled = ({ drawOverType }: DrawingEnd): boolean => Boolean(drawOverType)
+
 /**
  * Deactivates the drawing tool at the end of a drawing. Pens stay active after a finished drawing, and so do all tools
  * in continuous drawing mode.
  */
 export function deactivateAfterDrawing(type: MsgType, data?: unknown): void {
   if (type !== webChart_msgType.TOOL_DRAW_OVER) return
-  const chart = useChartStore()
-  const { toolType, drawOverType } = data as DrawingEnd
+  const drawingEnd = data as DrawingEnd
+  const { toolType } = drawingEnd
   const isPen = toolType === webChart_ToolType.FREE_LINE_DRAWING || toolType === webChart_ToolType.HIGHLIGHTER
   const staysActive = isPen || currentPanel()?.continuousDraw
-  if (drawOverType || !staysActive) chart.currentTool = undefined
+  if (wasCancelled(drawingEnd) || !staysActive) useChartStore().currentTool = undefined
 }

@@ -27,6 +27,9 @@ export const DeleteKind = { DRAW: 1, INDEX: 2, ALL: 3 } as const
 /** Which chart objects are hidden. `ALL` is 4 here, but 3 in `DeleteKind`. */
 export const HideKind = { NONE: 0, DRAW: 1, INDEX: 2, ALL: 4 } as const
 export type HideKind = (typeof HideKind)[keyof typeof HideKind]
+/** Converts a value from the engine. Its value for hidden orders, which the page doesn't use, becomes `NONE`. */
+export const hideKindOf = (hideType: number | undefined): HideKind =>
+  Object.values(HideKind).find((kind) => kind === hideType) ?? HideKind.NONE
 export const MagnetMode = { NONE: 0, WEAK: 1, STRONG: 2 } as const
 export const LineStyleCode = { SOLID: 1, DASHED: 2, DOTTED: 3, DASHED_DOT: 4, DASHED_DOT_DOT: 5 } as const
 
