@@ -20,6 +20,8 @@ import {
 import { useChartStore } from '../stores/chart'
 
 const copy = <Value>(value: Value): Value => _webchart_obj_copy(value, true)
+/** Returns copies of the fields of `current` that differ from those of `previous`. */
+const changedFields = (previous: object, current: object) => _h_filterDifferentValue(previous, current)?.to ?? {}
 
 interface ObjectEdit<Settings extends object> {
   /** The settings that the sheet's fields show and change. */
@@ -40,9 +42,9 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
   const chart = useChartStore()
   let editedObj = initialObj
   const isIndicator = isIndexType(editedObj)
-  const settingsRecord = (): object => (isIndicator ? editedObj.strandOption : editedObj)
+  /** Returns a copy of the settings that the object now has on the chart. */
   const copySettings = () => {
-    const settings = isIndicator ? copy(settingsRecord()) : undoableState(editedObj)
+    const settings: object = isIndicator ? copy(editedObj.strandOption) : undoableState(editedObj)
     // `periodList` is edited separately.
     Reflect.deleteProperty(settings, 'periodList')
     return settings as Settings
@@ -81,41 +83,40 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
   let isPreviewEnabled = true
   function previewSettings(): void {
     if (isFinished || !isPreviewEnabled) return
-    const changes = _h_filterDifferentValue(previewedSettings, toRaw(settings))?.to ?? {}
+    const changes = changedFields(previewedSettings, toRaw(settings))
     previewFields(editedObj, changes, getSavedFields)
     Object.assign(previewedSettings, changes)
     for (const name of Object.keys(changes)) editedNames.add(name)
   }
   /**
-   * Copies changes from the chart into the sheet, for example after the user has dragged the drawing, or after an undo.
-   * `cancel` doesn't revert these changes.
+   * Copies changes from the chart into the sheet. `cancel` doesn't revert them, because they are also copied into
+   * `original`. The parameters are the settings and the periods that the object had before these changes.
    */
-  function updateSheetFromChart(): void {
-    if (isFinished) return
-    const currentObj = _drawObjArray.find(({ name }) => name === initialObj.name)
-    if (!currentObj) {
-      close()
-      return
-    }
-    // A change on another device replaces the object with a new record, which lacks the preview. So the
-    // preview is repeated below.
-    const isReplaced = currentObj !== editedObj
-    editedObj = currentObj
-    const currentSettings = copySettings()
-    const changes = _h_filterDifferentValue(isReplaced ? original.settings : previewedSettings, currentSettings)?.to
-    const periodChanges = _h_filterDifferentValue(
-      isReplaced ? original.periodList : toRaw(periodList),
-      editedObj.periodList,
-    )?.to
-    if (isReplaced) Object.assign(previewedSettings, currentSettings)
-    if (periodChanges) for (const list of [original.periodList, periodList]) Object.assign(list, copy(periodChanges))
-    for (const record of [previewedSettings, original.settings]) Object.assign(record, copy(changes))
+  function copyChangesFromChart(previousSettings: object, previousPeriods: object): void {
+    const changes = changedFields(previousSettings, copySettings())
+    const periodChanges = changedFields(previousPeriods, editedObj.periodList)
+    for (const list of [original.periodList, periodList]) Object.assign(list, copy(periodChanges))
+    for (const record of [original.settings, previewedSettings]) Object.assign(record, copy(changes))
     isPreviewEnabled = false
     Object.assign(settings, changes)
     isPreviewEnabled = true
-    if (!isReplaced) return
+  }
+  /** Continues with a new record of the object. It has the changes of another device, but not those of the sheet. */
+  function replaceEditedObj(newObj: DrawObj): void {
+    editedObj = newObj
+    Object.assign(previewedSettings, copySettings())
+    copyChangesFromChart(original.settings, original.periodList)
+    // Repeats the preview of the sheet's changes.
     previewSettings()
     previewFields(editedObj, { periodList: toRaw(periodList) }, getSavedFields)
+  }
+  /** Runs after each change on the chart, for example when the user has dragged the drawing, or after an undo. */
+  function updateSheetFromChart(): void {
+    if (isFinished) return
+    const currentObj = _drawObjArray.find(({ name }) => name === initialObj.name)
+    if (!currentObj) close()
+    else if (currentObj === editedObj) copyChangesFromChart(previewedSettings, toRaw(periodList))
+    else replaceEditedObj(currentObj)
   }
   watch(() => chart.panelRevision, updateSheetFromChart)
 
@@ -130,34 +131,40 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
     { deep: true, flush: 'sync' },
   )
 
+  function addUndoStep(): void {
+    const currentSettings = copySettings()
+    const changes = changedFields(original.settings, currentSettings)
+    const hasUserChanges = [...editedNames].some((name) => name in changes)
+    const savedSettings = hasUserChanges ? currentSettings : {}
+    changeObject(editedObj, { ...savedSettings, periodList: editedObj.periodList })
+  }
+  function saveAsDefaults(): void {
+    if (isIndicator) Object.assign(webChart_IndexOptions[editedObj.type], copy(editedObj.strandOption))
+    else webChart_modifyDrawToolOption(editedObj.type, editedObj)
+  }
+
   return {
     settings,
     periodList,
 
     save() {
-      const currentSettings = copySettings()
-      const hasChanged = [...editedNames].some((name) =>
-        _h_filterDifferentValue(original.settings, currentSettings, [name]),
-      )
-      // The object may have been deleted while the sheet was open.
-      if (_drawObjArray.includes(editedObj))
-        changeObject(editedObj, { ...(hasChanged && currentSettings), periodList: editedObj.periodList })
+      const isDeleted = !_drawObjArray.includes(editedObj)
+      if (!isDeleted) addUndoStep()
       finishEdit()
-      if (isIndicator) Object.assign(webChart_IndexOptions[editedObj.type], copy(settingsRecord()))
-      else webChart_modifyDrawToolOption(editedObj.type, editedObj)
+      saveAsDefaults()
       close()
     },
 
     cancel() {
       if (isFinished) return
-      // Also revert the fields that the drawing has derived from its previewed settings.
-      Object.assign(previewedSettings, copySettings())
-      isPreviewEnabled = false
-      Object.assign(settings, copy(original.settings))
-      isPreviewEnabled = true
-      previewSettings()
+      // Includes fields that the drawing has derived from the changes in the sheet.
+      const revertedSettings = changedFields(copySettings(), original.settings)
+      previewFields(editedObj, revertedSettings, getSavedFields)
+      // The watcher of `periodList` also reverts the periods of the object.
       Object.assign(periodList, copy(original.periodList))
       finishEdit()
+      // The sheet is still visible while it closes.
+      Object.assign(settings, copy(original.settings))
     },
   }
 }
