@@ -53,6 +53,7 @@ export function createTemplate({ name: panelName, stock }: _PanelParam, name: st
  * that differ from the factory settings.
  */
 function completeSettings({ type, ...values }: TemplateIndicator): DrawObj['strandOption'] {
+  // A new copy of the factory settings, which may be changed here.
   const settings = webChart_IndexOptionsDefault()[Number(type)]
   const options = Array.isArray(settings?.option) ? settings.option : []
   for (const option of options) {
@@ -72,29 +73,41 @@ function completeEntry(entry: TemplateIndicator): TemplateIndicator {
   }
 }
 
-/** Creates the objects of a template for a chart. Indicators that were in a sub-panel get a new one. */
-function createObjects(template: ChartTemplate, { name: belong, stock }: _PanelParam): DrawObj[] {
+/**
+ * Creates an indicator of a template for a chart. The engine creates a sub-panel for a new name in `draw_where`, and a
+ * price axis for a new name in `y_control`.
+ */
+function createIndicator(entry: TemplateIndicator, mainPanelName: string): DrawObj {
+  const { type, setting = {}, drawInMain, yInMain } = entry
+  const panelName = drawInMain ? mainPanelName : webChart_CreatePanelNameByPrefix(mainPanelName)
+  const axisName = yInMain ? mainPanelName : webChart_CreatePanelNameByPrefix(mainPanelName)
+  const placement = { belong: mainPanelName, draw_where: panelName, y_control: axisName }
+  return { ...createNewDrawingObj(Number(type)), ...placement, strandOption: setting }
+}
+
+/** Creates the objects of a template for a chart. */
+function createObjects(template: ChartTemplate, { name: mainPanelName, stock }: _PanelParam): DrawObj[] {
   const { isDefault, indexList = [], drawList = [] } = template
   const entries = isDefault ? indexList.map(completeEntry) : indexList
   const savedDrawings = isDefault ? [] : drawList
 
-  const createPanelName = () => webChart_CreatePanelNameByPrefix(belong)
   /** Maps the names of the panels in the template to those of the new panels. */
   const newPanelNames = new Map<string | undefined, string>()
   const indicators: DrawObj[] = []
-  for (const { type, setting, drawInMain, yInMain, panelName } of entries) {
-    const draw_where = drawInMain ? belong : createPanelName()
-    const y_control = yInMain ? belong : createPanelName()
-    if (!newPanelNames.has(panelName)) newPanelNames.set(panelName, draw_where)
-    if (!setting) continue
-    indicators.push({ ...createNewDrawingObj(Number(type)), belong, draw_where, y_control, strandOption: setting })
+  for (const entry of entries) {
+    // Only indicators that this release doesn't know have no settings.
+    if (!entry.setting) continue
+    const indicator = createIndicator(entry, mainPanelName)
+    indicators.push(indicator)
+    // Indicators that shared a panel get one each. The drawings of that panel move to the first of them.
+    if (!newPanelNames.has(entry.panelName)) newPanelNames.set(entry.panelName, indicator.draw_where)
   }
 
   const drawings = savedDrawings.map((drawing) => {
-    const newPanelName = newPanelNames.get(drawing.belong) ?? belong
+    const belong = newPanelNames.get(drawing.belong) ?? mainPanelName
     // The name must be new, because the original drawing may still exist on the chart for another symbol.
     const name = webChart_CreatePanelNameByPrefix('tool')
-    return { ...drawing, ...symbolIdentity(stock), name, belong: newPanelName }
+    return { ...drawing, ...symbolIdentity(stock), name, belong }
   })
   return [...indicators, ...drawings]
 }
