@@ -14,17 +14,18 @@ const customUnitOf = (unit: number) => customPeriodUnits.find(({ value }) => val
 export function normalizeCount(text: string, unit: number): string {
   const digits = wholeNumberDigits(text)
   if (digits === '') return ''
-  return String(Math.min(Number(digits), customUnitOf(unit)?.max ?? 1))
+  const maxCount = customUnitOf(unit)?.max ?? 1
+  return String(Math.min(Number(digits), maxCount))
 }
 
-/**
- * Whether the list has a period of this unit and length. 60 minutes count as one hour, but 7
- * days don't count as a week.
- */
+/** Whether the list has a period of this unit and length. 7 days don't count as a week. */
 export function hasPeriod(periods: readonly Period[], unit: number, count: number): boolean {
-  const equalUnits: readonly number[] = unit === PeriodUnit.min ? [PeriodUnit.min, PeriodUnit.hour] : [unit]
   const length = periodMillis(unit, count)
-  return periods.some(({ peiod, millisecond }) => millisecond === length && equalUnits.includes(peiod))
+  return periods.some(({ peiod, millisecond }) => {
+    // The list contains 60 minutes as one hour (see `createPeriod`).
+    const hasSameUnit = peiod === unit || (unit === PeriodUnit.min && peiod === PeriodUnit.hour)
+    return hasSameUnit && millisecond === length
+  })
 }
 
 /**

@@ -18,6 +18,7 @@ export function saveImage(dataUrl: string): void {
 }
 
 async function saveScreenshot(): Promise<void> {
+  // `duration: 0` shows this toast until the toast of `saveImage` replaces it.
   await showToast({ type: 'loading', message: t('chart.imgGenerate'), duration: 0, forbidClick: true })
   try {
     const picture = await createSharePicture(await captureChart())

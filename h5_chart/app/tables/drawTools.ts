@@ -161,12 +161,13 @@ export const drawToolOf = (type: number | undefined) => (type === undefined ? un
 
 /** Text keys for icon drawings, by `draw_icon_bigType`: emoji, sticker, icon. */
 const iconTexts: Readonly<Record<number, string>> = { 1: 'chart.emoji', 2: 'chart.paster', 3: 'chart.type_icon' }
+const defaultIconKind = 3
 
 /**
  * Returns the name of a drawing's tool in the user's language. Pointers, the measuring tool and
  * the zoom box have no name.
  */
 export function drawToolLabel({ type, draw_icon_bigType }: Pick<DrawObj, 'type'> & { draw_icon_bigType?: number }) {
-  const textKey = type === T.ICON ? iconTexts[draw_icon_bigType ?? 3] : drawToolOf(type)?.text
+  const textKey = type === T.ICON ? iconTexts[draw_icon_bigType ?? defaultIconKind] : drawToolOf(type)?.text
   return textKey && t(textKey)
 }
