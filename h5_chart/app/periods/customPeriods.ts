@@ -9,13 +9,13 @@ const customUnitOf = (unit: number) => customPeriodUnits.find(({ value }) => val
 
 /**
  * Converts a typed text to a count that the unit allows. Returns an empty text if it has no digits
- * or isn't a whole number.
+ * or isn't a whole number. `unit` must be one of `customPeriodUnits`.
  */
 export function normalizeCount(text: string, unit: number): string {
   const digits = wholeNumberDigits(text)
   if (digits === '') return ''
-  const maxCount = customUnitOf(unit)?.max ?? 1
-  return String(Math.min(Number(digits), maxCount))
+  const { max } = customUnitOf(unit)!
+  return String(Math.min(Number(digits), max))
 }
 
 /** Whether the list has a period of this unit and length. 7 days don't count as a week. */

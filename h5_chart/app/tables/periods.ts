@@ -36,63 +36,22 @@ interface PeriodUnitRow {
   readonly max: number
 }
 
+const { tick, second, min, hour, day, week, month } = PeriodUnit
+const unitRow = (
+  value: number,
+  shortLabel: string,
+  max: number,
+  names: Pick<PeriodUnitRow, 'label' | 'unitLabel' | 'dateUnit'>,
+): PeriodUnitRow => ({ value, shortLabel, max, ...names })
+
 export const periodUnits: readonly PeriodUnitRow[] = [
-  {
-    value: PeriodUnit.tick,
-    label: 'chart.tickUnit',
-    unitLabel: 'chart.tickUnit',
-    shortLabel: 'Tick',
-    dateUnit: 'Tick',
-    max: 1,
-  },
-  {
-    value: PeriodUnit.second,
-    label: 'chart.shortsecond',
-    unitLabel: 'chart.secondUnit',
-    shortLabel: 'S',
-    dateUnit: 'second',
-    max: 60,
-  },
-  {
-    value: PeriodUnit.min,
-    label: 'chart.mouch_minu',
-    unitLabel: 'chart.minutesUnit',
-    shortLabel: 'M',
-    dateUnit: 'minute',
-    max: 1440,
-  },
-  {
-    value: PeriodUnit.hour,
-    label: 'chart.mouch_hour',
-    unitLabel: 'chart.hourUnit',
-    shortLabel: 'H',
-    dateUnit: 'hour',
-    max: 24,
-  },
-  {
-    value: PeriodUnit.day,
-    label: 'chart.mouch_day',
-    unitLabel: 'chart.dayUnit',
-    shortLabel: 'D',
-    dateUnit: 'day',
-    max: 31,
-  },
-  {
-    value: PeriodUnit.week,
-    label: 'chart.mouch_week',
-    unitLabel: 'chart.weekUnit',
-    shortLabel: 'W',
-    dateUnit: 'day',
-    max: 52,
-  },
-  {
-    value: PeriodUnit.month,
-    label: 'chart.mouch_month',
-    unitLabel: 'chart.monthUnit',
-    shortLabel: 'MN',
-    dateUnit: 'month',
-    max: 12,
-  },
+  unitRow(tick, 'Tick', 1, { label: 'chart.tickUnit', unitLabel: 'chart.tickUnit', dateUnit: 'Tick' }),
+  unitRow(second, 'S', 60, { label: 'chart.shortsecond', unitLabel: 'chart.secondUnit', dateUnit: 'second' }),
+  unitRow(min, 'M', 1440, { label: 'chart.mouch_minu', unitLabel: 'chart.minutesUnit', dateUnit: 'minute' }),
+  unitRow(hour, 'H', 24, { label: 'chart.mouch_hour', unitLabel: 'chart.hourUnit', dateUnit: 'hour' }),
+  unitRow(day, 'D', 31, { label: 'chart.mouch_day', unitLabel: 'chart.dayUnit', dateUnit: 'day' }),
+  unitRow(week, 'W', 52, { label: 'chart.mouch_week', unitLabel: 'chart.weekUnit', dateUnit: 'day' }),
+  unitRow(month, 'MN', 12, { label: 'chart.mouch_month', unitLabel: 'chart.monthUnit', dateUnit: 'month' }),
 ]
 
 /** The limits for the periods on which a drawing or an indicator is visible, one row per unit. */
@@ -171,7 +130,6 @@ export function completePeriod(period: Omit<Period, 'name' | 'millisecond'>): Pe
   }
 }
 
-const { tick, second, min, hour, day, week, month } = PeriodUnit
 const fixed = false
 const removable = true
 
