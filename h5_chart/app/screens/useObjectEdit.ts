@@ -95,8 +95,12 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
   function copyChangesFromChart(previousSettings: object, previousPeriods: object): void {
     const changes = changedFields(previousSettings, copySettings())
     const periodChanges = changedFields(previousPeriods, editedObj.periodList)
-    for (const list of [original.periodList, periodList]) Object.assign(list, copy(periodChanges))
-    for (const record of [original.settings, previewedSettings]) Object.assign(record, copy(changes))
+    Object.assign(original.periodList, copy(periodChanges))
+    Object.assign(periodList, periodChanges)
+
+    Object.assign(original.settings, copy(changes))
+    Object.assign(previewedSettings, copy(changes))
+    // No preview is needed, because the chart already shows these changes.
     isPreviewEnabled = false
     Object.assign(settings, changes)
     isPreviewEnabled = true
@@ -104,9 +108,9 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
   /** Continues with a new record of the object. It has the changes of another device, but not those of the sheet. */
   function replaceEditedObj(newObj: DrawObj): void {
     editedObj = newObj
+    // Nothing of the sheet has been previewed on the new record.
     Object.assign(previewedSettings, copySettings())
     copyChangesFromChart(original.settings, original.periodList)
-    // Repeats the preview of the sheet's changes.
     previewSettings()
     previewFields(editedObj, { periodList: toRaw(periodList) }, getSavedFields)
   }
@@ -131,9 +135,11 @@ export function useObjectEdit<Settings extends object>(initialObj: DrawObj, clos
     { deep: true, flush: 'sync' },
   )
 
+  /** Adds an undo step if the user has changed anything. */
   function addUndoStep(): void {
     const currentSettings = copySettings()
     const changes = changedFields(original.settings, currentSettings)
+    // New bars and paints also change settings. Such changes alone are not saved.
     const hasUserChanges = [...editedNames].some((name) => name in changes)
     const savedSettings = hasUserChanges ? currentSettings : {}
     changeObject(editedObj, { ...savedSettings, periodList: editedObj.periodList })
