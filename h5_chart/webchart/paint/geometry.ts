@@ -308,16 +308,18 @@ export function getCornersBetween(start: Point, end: Point, { left, top, right, 
   if (areOnSameEdge) return []
 
   const [leftPoint, rightPoint] = start.x <= end.x ? [start, end] : [end, start]
-  // A point that is less than a pixel inside the area is still on its edge.
-  const beginsOnLeft = trunc(leftPoint.x) <= trunc(left)
-  const endsOnRight = trunc(rightPoint.x) >= trunc(right)
-  const isOnTop = ({ y }: Point) => trunc(y) <= trunc(top)
-  const isOnBottom = ({ y }: Point) => trunc(y) >= trunc(bottom)
+  // A point that is less than a pixel inside the area is still on its edge. A path that stays on or outside one edge
+  // passes no corner.
+  const isOnLeft = trunc(leftPoint.x) <= trunc(left) && rightPoint.x > left
+  const isOnRight = trunc(rightPoint.x) >= trunc(right) && leftPoint.x < right
+  const passesTop = (sidePoint: Point, topPoint: Point) => sidePoint.y > top && trunc(topPoint.y) <= trunc(top)
+  const passesBottom = (sidePoint: Point, bottomPoint: Point) =>
+    sidePoint.y < bottom && trunc(bottomPoint.y) >= trunc(bottom)
 
   const corners: Point[] = []
-  if (beginsOnLeft && isOnTop(rightPoint)) corners.push({ x: left, y: top })
-  if (endsOnRight && isOnTop(leftPoint)) corners.push({ x: right, y: top })
-  if (endsOnRight && isOnBottom(leftPoint)) corners.push({ x: right, y: bottom })
-  if (beginsOnLeft && isOnBottom(rightPoint)) corners.push({ x: left, y: bottom })
+  if (isOnLeft && passesTop(leftPoint, rightPoint)) corners.push({ x: left, y: top })
+  if (isOnRight && passesTop(rightPoint, leftPoint)) corners.push({ x: right, y: top })
+  if (isOnRight && passesBottom(rightPoint, leftPoint)) corners.push({ x: right, y: bottom })
+  if (isOnLeft && passesBottom(leftPoint, rightPoint)) corners.push({ x: left, y: bottom })
   return corners
 }

@@ -53,6 +53,7 @@ test.each<[string, Point, Point, Point[]]>([
   ['bottom to the right edge', at(120, 200), at(300, 80), [at(300, 200)]],
   ['left to the right edge', at(0, 80), at(300, 90), []],
   ['left to the left edge', at(0, 20), at(0.4, 80), []],
+  ['bottom edge to a point below the panel', at(190, 200), at(300, 270), []],
 ])(
   'a path along the panel border from the %s includes a corner only between neighbouring edges',
   (_name, start, end, corners) => {
