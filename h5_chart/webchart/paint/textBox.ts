@@ -43,9 +43,9 @@ const caretWidth = 2
 
 /** Returns the horizontal and the vertical padding, as numbers and as a CSS value. */
 export function getPaddingSize(padding: number | readonly number[] = 0) {
-  const isPair = typeof padding === 'object'
-  const [horizontal, vertical = horizontal] = isPair ? padding : [padding]
-  const css = isPair ? `${vertical}px ${horizontal}px` : `${padding}px`
+  // Unlike destructuring `padding` itself, this also accepts null, which a damaged drawing can contain.
+  const [horizontal, vertical = horizontal] = [padding].flat()
+  const css = typeof padding === 'object' ? `${vertical}px ${horizontal}px` : `${horizontal}px`
   return { paddingX: Math.trunc(horizontal), paddingY: Math.trunc(vertical), css }
 }
 
