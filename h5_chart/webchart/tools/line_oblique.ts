@@ -43,7 +43,7 @@ export function paintLine(ctx: CanvasRenderingContext2D, drawing: Drawing<LineOp
   strokeSegments(ctx, drawing, [line])
   setHitShapes(drawing, [line])
 
-  // The handle in the middle is visible together with the info box.
+  // Without info, the line isn't selected, so it has no handle in the middle either.
   if (!isInfoVisible(drawing)) return
   const info = infoLines(drawing, statisticsOf(drawing, panel))
   if (info.length > 0) drawInfoBox(ctx, drawing, info, plot)
