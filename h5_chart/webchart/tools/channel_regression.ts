@@ -162,7 +162,7 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     if (this.mouse_isIn_point(x, y, drawing)) return true
     // Sets `edit_status` to "move" if a line is hit.
     const isHit = hitTestLines(x, y, drawing)
-    // A channel within a single bar is only one line, and can't be moved.
+    // A channel within a single bar is only one line, and can't be moved as a whole.
     if (lines.length === 1) drawing.edit_status = ''
     return isHit
   }
