@@ -48,6 +48,13 @@ test.each(tools)('a drawing of type %s is painted without an error if one of its
   expect(failures).not.toHaveBeenCalled()
 })
 
+test('a Gann square with an arc that has a negative radius is painted without this arc', () => {
+  const failures = vi.spyOn(console, 'error')
+  const { circles } = savedDrawing(T.GANN_SQUARE)
+  restoreAndPaint(savedDrawing(T.GANN_SQUARE, { circles: [{ ...circles[0], select: true, val1: -2, val2: 0 }] }))
+  expect(failures).not.toHaveBeenCalled()
+})
+
 test("a damaged drawing doesn't affect other drawings", () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const damages: Partial<DrawObj>[] = [

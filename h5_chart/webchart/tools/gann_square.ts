@@ -73,10 +73,14 @@ export const arcRadiusInCells = ({ val1: column, val2: row }: ArcLevel): number 
 function visibleArcsOf({ circles }: SquareOptions) {
   // By column, then by row. The radii grow in this order: 2 for (2, 0), 2.2 for (2, 1), 3 for (3, 0), 3.2 for (3, 1).
   // Rows above 1 count as row 1.
-  return circles
-    .filter(({ select }) => select)
-    .sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
-    .map((level) => ({ radius: arcRadiusInCells(level), style: level }))
+  return (
+    circles
+      .filter(({ select }) => select)
+      .sort((a, b) => a.val1 - b.val1 || a.val2 - b.val2)
+      .map((level) => ({ radius: arcRadiusInCells(level), style: level }))
+      // The canvas throws an error for a negative radius, which a damaged level can have.
+      .filter(({ radius }) => radius >= 0)
+  )
 }
 
 /** Adds an arc of the grid to the current path. `radius` is in cells. */
