@@ -63,9 +63,9 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
   }
 
   /**
-   * Shows the bars up to `time`, and queues the later ones unless the replay is over. The replay time moves to the end
-   * of the newest bar, unless `keepsReplayTime` is set. Returns this bar, or undefined if loading fails or another load
-   * has begun.
+   * Shows the bars up to `time`. Unless the replay is over, also queues the later ones, and moves the replay time to the
+   * end of the newest bar. The time stays if `keepsReplayTime` is set, or if the chart shows only a part of that bar.
+   * Returns this bar, or undefined if loading fails or another load has begun.
    */
   async function load(time: number, { keepsReplayTime = false } = {}): Promise<KLinePoint | undefined> {
     const loadToken = {}
