@@ -13,7 +13,6 @@ export const sanitizePriceText = (text: string): string =>
     .replace(/(?!^)-/g, '')
     .replace(/[^\d.-]/g, '')
     .replace(/^0(?=\d)/, '')
-    // Called after each typed character, so there is at most one point too many.
     .replace(/(\..*)\./, '$1')
 
 /**
