@@ -289,6 +289,14 @@ test('if no time slots for future bars are prepared yet, a tick after the newest
   expect(panelPointsMap.p[0].c).toBe(1.2)
 })
 
+test('a tick opens no bar if its own time or that of the next slot is unknown', () => {
+  const panel = createMinuteChart()
+  addTick(tick('', 1.3))
+  panel.x_stand_array[1] = { s: Number.NaN, e: Number.NaN }
+  addTick(tick('10:04:30', 1.3))
+  expect(barClocks()).toEqual(['10:03:00', '10:02:00'])
+})
+
 test('in the Tick period, each new tick opens a bar, and repeated or late ticks are ignored', () => {
   createChart('Tick', [bar('10:03', 0, { endDay: at('10:03:20') })])
   for (const clock of ['10:03:10', '10:03:20', '10:03:20', '10:03:21']) addTick(tick(clock, 1.21, { tickVol: 5 }))

@@ -144,8 +144,9 @@ function placeOf(time: number, newestBar: KLinePoint, panel: _PanelParam): 'bar'
   const nextSlot = panel.x_stand_array[1]
   if (time < newestBar.t) return undefined
   if (time < getBarEndTime(newestBar, panel)) return 'bar'
-  if (!nextSlot || time >= nextSlot.e) return undefined
-  return time < nextSlot.s ? 'break' : 'nextSlot'
+  if (time < nextSlot?.s) return 'break'
+  // Also false if the time is missing, or if the slot has no times because the browser doesn't know the time zone.
+  return nextSlot?.s <= time && time < nextSlot?.e ? 'nextSlot' : undefined
 }
 
 function updateNewestBar(panel: _PanelParam, tick: TickData, isInSlot: boolean, originTick?: readonly unknown[]): void {
