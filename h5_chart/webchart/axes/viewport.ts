@@ -110,12 +110,19 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
 function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | undefined {
   // The end of the newest bar belongs to the next slot, even if that slot begins later, after a break in trading.
   if (time === slots[0]?.e) return -1
-  // An hour slot can extend into the next session. The first slot that contains the time counts.
-  for (let position = 0; position < slots.length && slots[position].s <= time; position++) {
-    // `-position` would be -0 for the newest bar.
-    if (time < slots[position].e) return 0 - position
+  // A binary search for the first slot that ends after `time`. An hour slot can extend into the next session, and then
+  // contains the time instead of the next slot.
+  let from = 0
+  let to = slots.length
+  while (from < to) {
+    const middle = (from + to) >> 1
+    if (slots[middle].e > time) to = middle
+    else from = middle + 1
   }
-  return undefined
+  // In a break in trading, this slot begins later.
+  const containsTime = slots[from]?.s <= time
+  // `-from` would be -0 for the newest bar.
+  return containsTime ? 0 - from : undefined
 }
 
 /** Returns the panels that move together with a panel: its main panel, and the other sub-panels. */
