@@ -85,6 +85,15 @@ test('the data of a footprint is deleted when the user chooses another bar displ
   expect(deleteFootprintData).toHaveBeenCalledWith(main)
 })
 
+test('a redraw keeps the order of the fields in a theme, because saved charts are compared as JSON', () => {
+  const panel = addPaintedPanel('main', makeBars(10))
+  const { type, ...colours } = panel._themeOption
+  panel._themeOption = { ...colours, type }
+  const savedTheme = JSON.stringify(panel._themeOption)
+  redraw(panel)
+  expect(JSON.stringify(panel._themeOption)).toBe(savedTheme)
+})
+
 test("a panel without bars stays blank, and doesn't set the width of the price axis", () => {
   const main = addPaintedPanel('main', makeBars(300))
   const { offscreenCanvas: canvas } = main

@@ -12,8 +12,10 @@ export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelP
   if (!mainPanel) return undefined
   // Each theme is completed only once, because this function is called with each redraw.
   if (!completeThemes.has(mainPanel._themeOption)) {
-    // Colours that the theme already has replace the defaults.
-    mainPanel._themeOption = { ...webchart_kLine_theme_options(0), ...mainPanel._themeOption }
+    const theme: Partial<ThemeOption> = mainPanel._themeOption ?? {}
+    // Adds missing colours after the existing ones, which replace the defaults. The order of the existing fields must
+    // stay, because saved charts are compared as JSON.
+    mainPanel._themeOption = Object.assign(theme, { ...webchart_kLine_theme_options(0), ...theme })
     completeThemes.add(mainPanel._themeOption)
   }
   mainPanel._buyPrice_line ??= { ...webChart_FrameParam.buyPrice_line }
