@@ -14,6 +14,7 @@ import { gridLineYs, isAtPlotBottom } from './grid'
 import { drawNewestValueTags, webchart_horizontalLine_text_in_yaxis } from './objectTags'
 import { findPanelObjects, type PanelObjects } from './panelObjects'
 import { drawNewPriceList } from './priceLines'
+import { _set_mainPanel_some_default_options } from './styleDefaults'
 
 type Context = CanvasRenderingContext2D
 
@@ -30,6 +31,7 @@ const halfTextHeight = ({ y_axis }: _PanelParam): number => (Number.parseInt(y_a
 export function _drawYaxisInPanel(ctx: Context, panel: _PanelParam, objects?: PanelObjects): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!panel.y_axis.visibility || !mainPanel) return
+  _set_mainPanel_some_default_options(mainPanel)
 
   const labels = findLabels(ctx, panel)
   const maxWidth = labels.reduce((max, { width }) => Math.max(max, width), 0)

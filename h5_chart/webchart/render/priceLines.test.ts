@@ -2,10 +2,11 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { engine } from '../state/engine'
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
+import { webChart_FrameParam } from '../state/themes'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_RedrawPanel } from './panelRedraw'
-import { formatFinishTime } from './priceLines'
+import { drawNewPriceList, formatFinishTime } from './priceLines'
 
 const now = Date.UTC(2024, 0, 10, 12, 30)
 let panel: _PanelParam
@@ -80,6 +81,13 @@ test('the lines and tags of stale prices lose their colours', () => {
   expect(colours()).toEqual([true, true, true])
   engine.isPriceStale = true
   expect(colours()).toEqual([false, false, false])
+})
+
+test('a host can paint the price lines of a chart that was saved without their styles', () => {
+  webChart_RedrawPanel(panel)
+  Object.assign(panel, { _closePrice_line: undefined })
+  drawNewPriceList(panel.offscreenCanvas.getContext('2d')!, panel)
+  expect(panel._closePrice_line).toEqual(webChart_FrameParam.closePrice_line)
 })
 
 test('a price below the plot area has neither a line nor a tag', () => {

@@ -18,12 +18,14 @@ import { twoDigits } from '../time/dates'
 import { DAY, HOUR, MINUTE, SECOND } from '../time/lengths'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { webchart_changePanel_yAxisWidth } from './axisWidth'
+import { _set_mainPanel_some_default_options } from './styleDefaults'
 
 type Context = CanvasRenderingContext2D
 
 /** Paints the price lines of a main panel; other panels have none. */
 export function drawNewPriceList(ctx: Context, panel: _PanelParam): void {
   if (panel.panel_type !== webChartPanelType.main) return
+  _set_mainPanel_some_default_options(panel)
   // Charts that were saved by older releases lack these switches.
   panel.buyPriceLine_visibility ??= false
   panel.sellPriceLine_visibility ??= false

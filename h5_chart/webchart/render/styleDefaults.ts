@@ -10,7 +10,8 @@ const completeThemes = new WeakSet<ThemeOption>()
 export function _set_mainPanel_some_default_options(panel: _PanelParam): _PanelParam | undefined {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return undefined
-  // Each theme is completed only once, because this function is called with each redraw.
+  // Each theme is completed only once, because this function is called several times with each redraw: by each painter
+  // that hosts may also call alone.
   if (!completeThemes.has(mainPanel._themeOption)) {
     const theme: Partial<ThemeOption> = mainPanel._themeOption ?? {}
     // Adds missing colours after the existing ones, which replace the defaults. The order of the existing fields must

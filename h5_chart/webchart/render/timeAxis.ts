@@ -10,12 +10,14 @@ import { axisX_time_text_format, displayedTime } from '../time/axisText'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import type { GridColumn } from './grid'
 import { webchart_drawTimeMsg_in_xaxis } from './objectTags'
+import { _set_mainPanel_some_default_options } from './styleDefaults'
 
 type Context = CanvasRenderingContext2D
 
 export function _drawXaxisInPanel(ctx: Context, panel: _PanelParam, columns: readonly GridColumn[]): void {
   const mainPanel = webChart_GetMainPanelByPanel(panel)
   if (!mainPanel) return
+  _set_mainPanel_some_default_options(mainPanel)
   const { x_axis, y_axis, width } = panel
   const isOnlyPanel = !panel.child.some((child) => child.panel_type === webChartPanelType.w_child)
   // Without sub-panels, the main panel is the lowest one, which shows the time axis.
