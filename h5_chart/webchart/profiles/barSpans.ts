@@ -75,8 +75,9 @@ export const isPriceRangeVisible = (high: number, low: number, panel: _PanelPara
   getYaxisValue(high, panel) < panel.height && getYaxisValue(low, panel) > 0
 
 /**
- * Returns the bars of a time range with their highest and lowest price. Returns only `state: false` if the range isn't
- * on the time axis, or if it starts before the oldest loaded bar. With `forceDraw`, it may start earlier.
+ * Returns the bars of a time range with their highest and lowest price. `state` is false if the range isn't on the time
+ * axis. Returns only `state: false` if the range starts before the oldest loaded bar. With `forceDraw`, it may start
+ * earlier.
  */
 export function getHighLow(
   { belong = '' }: Pick<DrawObj, 'belong'>,
@@ -89,13 +90,11 @@ export function getHighLow(
   if (!isLoaded && !forceDraw) return { state: false }
 
   const { startXIdx, endXIdx } = findBarSpan(panelParam, timeSpan)
-  // `endXIdx` is NaN if the time axis doesn't reach the end of the range.
-  const isOnTimeAxis = Number.isFinite(startTime) && Number.isFinite(endXIdx)
-  if (!isOnTimeAxis) return { state: false }
-
   // The end is the newest bar, which has the lower index.
   const { high, low } = findHighAndLow(bars, endXIdx, startXIdx)
-  return { state: true, high, low, startXIdx, endXIdx, startTime, endTime }
+  // `endXIdx` is NaN if the time axis doesn't reach the end of the range.
+  const isOnTimeAxis = Number.isFinite(startTime) && Number.isFinite(endXIdx)
+  return { state: isOnTimeAxis, high, low, startXIdx, endXIdx, startTime, endTime }
 }
 
 /** Returns the position of a bar and a price in a panel. */

@@ -97,6 +97,8 @@ test('getHighLow returns the bars of a time range, and their highest and lowest 
   })
   const withoutEndBar = getHighLow({ belong: 'main' }, panel, { startTime, endTime: bars[3].te, exceptEnd: true })
   expect(withoutEndBar).toMatchObject({ endXIdx: 3, high, low })
+  const endsAfterTimeAxis = getHighLow({ belong: 'main' }, panel, { startTime, endTime: bars[0].te + 1000 * hour })
+  expect(endsAfterTimeAxis).toMatchObject({ state: false, startXIdx: 8, endXIdx: Number.NaN })
   const tooEarly = { startTime: bars[19].t - hour, endTime: bars[0].t }
   expect(getHighLow({ belong: 'main' }, panel, tooEarly)).toEqual({ state: false })
   expect(getHighLow({ belong: 'main' }, panel, { ...tooEarly, forceDraw: true })).toMatchObject({
