@@ -53,7 +53,7 @@ export function webchart_changePanel_yAxisWidth(panel: _PanelParam, request: Wid
   }
   const { isOnlyTextWidth = true } = request
   const margin = isOnlyTextWidth ? labelMargin(mainPanel.y_axis) : 0
-  // In whole pixels, with 2 px to spare.
+  // In whole pixels, with 1 to 2 px to spare.
   const width = Math.trunc(requestedWidth(panel, mainPanel.y_axis, request) + margin) + 2
   if (width > axisColumnWidth(mainPanel)) setAxisColumnWidth(mainPanel, width)
 }

@@ -69,7 +69,7 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   const { array: bars, yMax, yMin } = getElementArrayByIndex(panel, firstIndex, lastIndex)
   _reCalcCurDisplayParam(panel, { max: yMax, min: yMin })
 
-  // The index of the bar that was the newest one when bars were last loaded. Each new bar raises it by 1.
+  // Each new bar raises this number by 1, like the index of every older bar. So it stays at the same bar.
   const anchorBarIndex = mainPanel.new_data_count
   const columns = gridColumns(panel, firstIndex, lastIndex, anchorBarIndex)
   const objects = findPanelObjects(panel)
