@@ -53,7 +53,7 @@ function checkMayTrade(): boolean {
   }
   // Only live accounts on Android need a verified identity.
   const needsVerification = !isIOS && main.isLiveAccount
-  if (!needsVerification || main.userInfo.realNameAuth) return true
+  if (!needsVerification || main.userInfo.realNameAuth === true) return true
   callNative('authentication')
   return false
 }
