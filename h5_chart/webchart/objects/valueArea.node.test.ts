@@ -18,3 +18,7 @@ test('a profile without rows has no value area', () => {
 test('the value area may contain a row with a negative volume', () => {
   expect(calcPocHandle({ volume: [5, -1, 6] }, 70)).toEqual({ beforeSize: 0, midSize: 2, afterSize: 3 })
 })
+
+test.each(['[5, null, 5]', '[5, null, 6]'])('rows without a volume don’t freeze the page: %s', (rows) => {
+  expect(calcPocHandle({ volume: JSON.parse(rows) }, 70)).toMatchObject({ beforeSize: -1, afterSize: 3 })
+})

@@ -48,7 +48,8 @@ export function calcPocHandle(
     if (areaVolume + nextVolume > maxVolume) break
 
     areaVolume += nextVolume
-    const growsDown = volumeBelow >= volumeAbove
+    // Always moves towards an existing row, even if both volumes are missing, so that the loop ends.
+    const growsDown = beforeSize >= 0 && volumeBelow >= volumeAbove
     if (growsDown) beforeSize--
     else afterSize++
   }
