@@ -86,13 +86,11 @@ export function undoableState(drawing: DrawObj): DrawObj {
  */
 function comparablePoints(drawing: DrawObj, computedPrices: readonly number[]): object[] {
   return validPoints(drawing.points).map((point, i) => {
-    const { x, y, ing, yEditing, ...fields } = point
-    if (computedPrices.includes(i)) delete fields.yPrice
+    // Fields are left out here, because objects with deleted fields are slow to compare.
+    const { x, y, ing, xIdx, xEditing, yEditing, yPrice, ...fields } = point
+    if (!computedPrices.includes(i)) Object.assign(fields, { yPrice })
     // The slot follows from the time. Only for a point without a time, it must be compared.
-    if (fields.t !== undefined) {
-      delete fields.xIdx
-      delete fields.xEditing
-    }
+    if (fields.t === undefined) Object.assign(fields, { xIdx, xEditing })
     return fields
   })
 }
@@ -107,7 +105,9 @@ function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (!isObject(a) || !isObject(b)) return toJsonValue(a) === toJsonValue(b)
   if (Array.isArray(a) !== Array.isArray(b)) return false
-  return Object.keys({ ...a, ...b }).every((field) => isSameValue(a[field], b[field]))
+  // Without a merged copy, because each save compares the points of all drawings.
+  const isSameField = (field: string) => isSameValue(a[field], b[field])
+  return Object.keys(a).every(isSameField) && Object.keys(b).every((field) => field in a || isSameField(field))
 }
 
 /** Returns the valid points of a list. In damaged records, the list may have holes or be missing. */
