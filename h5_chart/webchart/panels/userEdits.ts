@@ -132,7 +132,7 @@ export function changeObject(obj: DrawObj, { periodList, ...values }: Fields, st
   if (isMerged) return
   webchart_history_center.set(panelName, obj.name, HISTORY_EVENTS.CHANGE, changes, periodChanges)
   // Later changes with the same key can be merged into this step.
-  if (stepKey && changes) stepChanges.set(stepKey, changes)
+  if (stepKey && changes && !periodChanges) stepChanges.set(stepKey, changes)
 }
 
 /** Returns the current fields of an object, for a comparison with new `values`. */
