@@ -118,7 +118,8 @@ function isSymmetricalTriangle(prices: readonly number[], run: SwingRun, limits:
   const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
   const highSlope = slopeOf(highs)
   const lowSlope = slopeOf(lows)
-  const areConverging = highSlope < 0 && lowSlope > 0
+  // The swings get smaller, so sides with opposite slopes can't run apart.
+  const areConverging = highSlope * lowSlope < 0
   const isSymmetrical = areConverging && steepnessRatio(highSlope, lowSlope) >= limits.converge
   const isTriangle = isSymmetrical && followsTrendLines(triangleSwings, limits.distancesThreshold)
   return isTriangle ? breakoutDirection(prices) : false
