@@ -166,7 +166,9 @@ interface ReportedFigure {
   readonly difference?: ReportedValue
 }
 
-/** Returns a row with a figure of a financial report, and rows that compare it with the expected value if there is one. */
+/**
+ * Returns a row with a figure of a financial report, and rows that compare it with the expected value if there is one.
+ */
 function figureRows({ labelKey, value, expected, difference }: ReportedFigure, currency?: string): LabelledValue[] {
   const valueRow = { label: t(labelKey), value: formatAmount(value, currency) }
   if (isEmptyOrZero(expected)) return [valueRow]

@@ -93,7 +93,9 @@ export class BarQueue {
     this.pendingBatch = undefined
   }
 
-  /** Repeats the request for the next batch until the service responds. The batch is empty if there are no more bars. */
+  /**
+   * Repeats the request for the next batch until the service responds. The batch is empty if there are no more bars.
+   */
   private async loadWithRetries(signal: AbortSignal): Promise<readonly KLinePoint[]> {
     let delay = 0
     while (!signal.aborted) {

@@ -72,7 +72,9 @@ export function suspendLiveChart(): LiveChart | undefined {
   return liveChart
 }
 
-/** Copies the state of the live chart, because deleting the panel empties the list of bars and changes nested records. */
+/**
+ * Copies the state of the live chart, because deleting the panel empties the list of bars and changes nested records.
+ */
 function copyLiveChart(): LiveChart | undefined {
   const chart = useChartStore()
   const record = chart.currentRecord()

@@ -41,8 +41,8 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
   }
 
   /**
-   * Loads the bars up to `time` onto the chart. With `setsReplayTime`, the end of the newest one becomes the replay time.
-   * Returns this bar, or undefined if loading fails.
+   * Loads the bars up to `time` onto the chart. With `setsReplayTime`, the end of the newest one becomes the replay
+   * time. Returns this bar, or undefined if loading fails.
    */
   async function loadHistory(time: number, setsReplayTime: boolean): Promise<KLinePoint | undefined> {
     chart.resetLoading({ time })
@@ -63,9 +63,9 @@ export function createReplayBars({ getStockData, loadBarsSince }: KLineLoader, p
   }
 
   /**
-   * Shows the bars up to `time`. Unless the replay is over, also queues the later ones, and moves the replay time to the
-   * end of the newest bar. The time stays if `keepsReplayTime` is set, or if the chart shows only a part of that bar.
-   * Returns this bar, or undefined if loading fails or another load has begun.
+   * Shows the bars up to `time`. Unless the replay is over, also queues the later ones, and moves the replay time to
+   * the end of the newest bar. The time stays if `keepsReplayTime` is set, or if the chart shows only a part of that
+   * bar. Returns this bar, or undefined if loading fails or another load has begun.
    */
   async function load(time: number, { keepsReplayTime = false } = {}): Promise<KLinePoint | undefined> {
     const loadToken = {}

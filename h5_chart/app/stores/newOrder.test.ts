@@ -429,7 +429,8 @@ const createStatusError = (code: number) => new ApiError('1', '', `Status ${code
 
 test('an order counts as refused as unauthorised only after two refused searches in a row', async () => {
   // When a connection breaks, the browser may send a request twice. Here, the first request has placed the order, and
-  // the second one is refused with status 401. So are three searches, with a successful one and a failed one in between.
+  // the second one is refused with status 401. So are three searches, with a successful one and a failed one in
+  // between.
   const existingOrder = makeRecord()
   postOrder.mockRejectedValue(createStatusError(401))
   loadOpen.mockRejectedValueOnce(createStatusError(401)).mockResolvedValueOnce([])

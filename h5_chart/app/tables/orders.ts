@@ -59,8 +59,8 @@ export const isBuySide = (orderType: number): boolean => buyTypes.includes(order
 export const isMarketOrder = (orderType: number): boolean => orderType === OrderType.buy || orderType === OrderType.sell
 
 /**
- * Returns the price at which the user buys or sells at the moment. In the quotes of the service, users buy at `bidPrice`
- * and sell at `askPrice`. Usually, these two names have the opposite meaning.
+ * Returns the price at which the user buys or sells at the moment. In the quotes of the service, users buy at
+ * `bidPrice` and sell at `askPrice`. Usually, these two names have the opposite meaning.
  */
 export const marketPrice = (orderType: number, { bidPrice, askPrice }: Partial<TickRecord>) =>
   isBuySide(orderType) ? bidPrice : askPrice

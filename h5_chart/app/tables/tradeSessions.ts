@@ -43,7 +43,9 @@ const sessionsByKind = (week: SessionTable) => ({
   trade: weeklySessions(week, 'trade'),
 })
 
-/** Whether a trading day crosses midnight. Then its last session closes at an earlier clock time than the first opens. */
+/**
+ * Whether a trading day crosses midnight. Then its last session closes at an earlier clock time than the first opens.
+ */
 function crossesMidnight(sessions: readonly SessionHours[]): boolean {
   return sessions.length > 0 && sessions[0].open >= sessions[sessions.length - 1].close
 }

@@ -92,7 +92,9 @@ function exitPriceAt(
   return isSell(orderType) ? bar[buyPrice] : bar[sellPrice]
 }
 
-/** Closes a position if it reaches its take profit or stop loss at a price of the bar. Otherwise, updates its profit. */
+/**
+ * Closes a position if it reaches its take profit or stop loss at a price of the bar. Otherwise, updates its profit.
+ */
 function closeOrRevalue(check: BarCheck, position: Position, barPrice: BarPrice): void {
   const price = exitPriceAt(position, barPrice, check.context.bar)
   // The open, high and low may be older than a new position, so only the close counts for it. For all other positions,

@@ -104,8 +104,8 @@ class OrderButton {
   private box = emptyBox
   private movedAt = performance.now()
   /**
-   * When the user could first see the order that the button now places. After the order changes, this is undefined until
-   * the page is painted again.
+   * When the user could first see the order that the button now places. After the order changes, this is undefined
+   * until the page is painted again.
    */
   private orderShownAt: number | undefined = longAgo
   private readonly points = [
@@ -163,8 +163,8 @@ class OrderButton {
   }
 
   /**
-   * Call after an accepted tap, and after each quick tap that repeats it. Another tap would place the same order a second
-   * time, so the user needs time to read the button again.
+   * Call after an accepted tap, and after each quick tap that repeats it. Another tap would place the same order a
+   * second time, so the user needs time to read the button again.
    */
   ignoreRepetitions(): void {
     this.lastTapAt = pressTime
@@ -233,7 +233,9 @@ class OrderButton {
     return !this.element.parentElement?.contains(topElement)
   }
 
-  /** The user sees the cover until the next paint. If it is still fading or sliding away then, checks the button again. */
+  /**
+   * The user sees the cover until the next paint. If it is still fading or sliding away then, checks the button again.
+   */
   private waitForCoverPaint(): void {
     this.cancelCoverPaint()
     this.cancelCoverPaint = afterNextPaint((paintTime) => {

@@ -1,7 +1,7 @@
 /**
  * Fits the price scale of a panel to its visible content on every redraw. Converts between prices and y positions, for
- * all painters and hit tests. The scale consists of grid cells with a fixed height in px (`hItemFixed`). `vItemFixed` is
- * the price step of a cell.
+ * all painters and hit tests. The scale consists of grid cells with a fixed height in px (`hItemFixed`). `vItemFixed`
+ * is the price step of a cell.
  */
 import { barsOfPanel, getFirstElementIdx, isTickPeriod, widenRangeByBar } from '../bars/barStore'
 import { emptyRange, type ValueRange } from '../bars/valueRange'

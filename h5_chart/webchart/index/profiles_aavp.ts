@@ -189,8 +189,8 @@ function postData(obj: DrawObj, panelParam: _PanelParam): void {
     name: 'aavp',
     startTime: Math.floor(startTime / 1000),
     endTime: Math.ceil(endTime / 1000),
-    // With `setTime`, the service also counts trades after `endTime`, so each refresh can send the same time. A replay must
-    // not show these trades.
+    // With `setTime`, the service also counts trades after `endTime`, so each refresh can send the same time. A replay
+    // must not show these trades.
     setTime: !panelParam.isReplay,
   }
   clearInterval(requestTimer[name])

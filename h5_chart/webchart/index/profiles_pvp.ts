@@ -192,8 +192,8 @@ export const index_profiles_pvp: IndexModule = {
     const [currentPeriod] = profile.timeDataList
     if (startsPeriod) addFirstRow(currentPeriod, previousPeriod, point)
     else addTickToPeriod(currentPeriod, barsOfPanel(panel)[0], point)
-    // `scheduleAtMinute02` requests the volumes now, and then once a minute. In a replay, the next bar may follow within
-    // a second.
+    // `scheduleAtMinute02` requests the volumes now, and then once a minute. In a replay, the next bar may follow
+    // within a second.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestPeriods, obj, panel)
   },
 
@@ -201,8 +201,8 @@ export const index_profiles_pvp: IndexModule = {
     const hasNewSettings = periodicProfileOf(obj)?.key !== settingsKey(obj, panel)
     if (hasNewSettings && isPeriodAllowed(obj, panel)) updateProfile(obj, panel)
 
-    // With a fixed row height, the highest row may end above the highest price. `price` has the lower edges of the rows,
-    // and `priceOffset` is their height.
+    // With a fixed row height, the highest row may end above the highest price. `price` has the lower edges of the
+    // rows, and `priceOffset` is their height.
     const hasFixedRowHeight = rowLayoutOf(obj).setType === 1
     const topOfRows = ({ price = [], priceOffset = 0 }: ProfileRangeItem) => price[price.length - 1] + priceOffset
     paintProfiles(ctx, panel, obj, {

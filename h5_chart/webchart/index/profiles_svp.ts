@@ -138,8 +138,8 @@ export const index_profiles_svp: IndexModule = {
     if (!session) return
     const sessionSoFar = { t: session.t, te: Math.min(session.te, bar.te), isNeedRequest: true }
     addTickToSessions(profile.timeDataList, sessionSoFar, tick)
-    // `scheduleAtMinute02` requests the volumes now, and then once a minute. In a replay, the next bar may follow within
-    // a second.
+    // `scheduleAtMinute02` requests the volumes now, and then once a minute. In a replay, the next bar may follow
+    // within a second.
     if (panel.isReplay) profile.minuteTimer?.scheduleAtMinute02(requestDueSessions, obj, panel)
   },
 

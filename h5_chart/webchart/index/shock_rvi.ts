@@ -16,7 +16,8 @@ function totalWeightedSum(values: readonly number[], from: number, count: number
 }
 
 /**
- * Returns the number of bars below which the indicator shows nothing. The newest signal needs only `period` + 6 of them.
+ * Returns the number of bars below which the indicator shows nothing. The newest signal needs only `period` + 6 of
+ * them.
  */
 const minBarCount = (period: number) => period + 9
 

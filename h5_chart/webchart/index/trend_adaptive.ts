@@ -122,7 +122,8 @@ export const index_trend_vidya = indicator({
     if (!previous && bars.length < periodEma - 1) return undefined
     const prices = pricesOf(bars, applyTo)
     const factor = 2 / (1 + periodEma)
-    // The oldest `periodEma` bars have their price instead of an average. A live update computes only the newest average.
+    // The oldest `periodEma` bars have their price instead of an average. A live update computes only the newest
+    // average.
     const averageCount = previous ? 1 : prices.length - periodEma
     const valueAt = (k: number, previousValue: number | undefined) => {
       if (previousValue === undefined || k >= averageCount) return prices[k]

@@ -12,8 +12,8 @@ import { indicator } from './shared/indicator'
 const isRising = (wasRising: boolean, value: number, prev: number) => (value === prev ? wasRising : value > prev)
 
 /**
- * Compares a bar's Market Facilitation Index (`y`) and volume (`v`) with those of the previous bar. Returns 0 if both are
- * rising, 1 if both are falling, 2 if only the index rises, and 3 if only the volume rises.
+ * Compares a bar's Market Facilitation Index (`y`) and volume (`v`) with those of the previous bar. Returns 0 if both
+ * are rising, 1 if both are falling, 2 if only the index rises, and 3 if only the volume rises.
  *
  * Stores in `upList` whether each of them is rising, because an equal value on the next bar keeps that direction.
  */

@@ -6,7 +6,9 @@ import type { WorkAreaType } from '../vocabulary/enumerations'
 export interface ChartTouch extends PointerPosition {
   /** The event's `timeStamp`, ms. */
   readonly time: number
-  /** The panel under the finger. Undefined outside the panels, on a panel without bars, and if the touch was cancelled. */
+  /**
+   * The panel under the finger. Undefined outside the panels, on a panel without bars, and if the touch was cancelled.
+   */
   readonly panel?: _PanelParam
   /** The part of the panel under the finger: the plot area or an axis. */
   readonly area: WorkAreaType

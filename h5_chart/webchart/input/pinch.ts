@@ -35,8 +35,8 @@ export class Pinch implements Gesture {
     const change = distance - this.distance
     if (Math.abs(change) < minDistanceChange || !panel) return true
     this.distance = distance
-    // Future slots have negative indices. They have no bar to keep in place, so the right edge (-1) of the chart stays in
-    // place.
+    // Future slots have negative indices. They have no bar to keep in place, so the right edge (-1) of the chart stays
+    // in place.
     const isOverBars = getXaxisIdx(this.anchorX - panel.x, panel).idx >= 0
     webChart_ChangePanelRateLevel(panel, change > 0, isOverBars ? this.anchorX : -1)
     webChart_refresh_now(panel)

@@ -89,8 +89,8 @@ export function findTouchedObject(xInDisplay: number, yInDisplay: number, panel:
 }
 
 /**
- * Whether a point hits one of the handles of a selected drawing. If so, sets the drawing's `edit_status` to the part that
- * a drag would move: the index of a point, or "move" for the whole drawing.
+ * Whether a point hits one of the handles of a selected drawing. If so, sets the drawing's `edit_status` to the part
+ * that a drag would move: the index of a point, or "move" for the whole drawing.
  */
 function isHandleHit(obj: DrawObj, x: number, y: number, panel: _PanelParam): boolean {
   if (obj.status !== webChart_DrawObjStatus.be_selected || !isDrawType(obj)) return false

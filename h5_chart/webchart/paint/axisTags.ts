@@ -50,7 +50,8 @@ export function paintPriceTag(ctx: Context, panel: _PanelParam, tag: PriceTag): 
   _draw_round_rect(ctx, { x: left, y: top, w: width, h: height, r: webChart_FrameParam.radius }, { fill: tag.fill })
   tag.lines.forEach(({ text, color }, i) => {
     setContext(ctx, { fillStyle: color })
-    // A second line is 2 px below the first one. `height` doesn't include these 2 px, so they reduce the bottom padding.
+    // A second line is 2 px below the first one. `height` doesn't include these 2 px, so they reduce the bottom
+    // padding.
     ctx.fillText(text, left + padding, top + padding + i * (lineHeight + 2))
   })
 }

@@ -172,8 +172,8 @@ export function pointOnLine(start: Point, target: Point, position: number): Poin
  */
 export function endOfRay(start: Point, target: Point, area: Area): Point {
   if (start.x === target.x && start.y === target.y) return target
-  // `borderPositions` only returns the borders toward which the ray leads, such as the right one and the top one. The ray
-  // leaves the area at the first of the two.
+  // `borderPositions` only returns the borders toward which the ray leads, such as the right one and the top one. The
+  // ray leaves the area at the first of the two.
   const exitPosition = Math.min(...borderPositions(start, target, area))
   return exitPosition >= 0 ? pointOnLine(start, target, exitPosition) : target
 }
@@ -206,8 +206,8 @@ export function rayEndPastArea(start: Point, target: Point, { left, top, right, 
 
 /**
  * Returns an end for the ray from `start` through `target`, so that a triangle between two such rays covers the whole
- * part of an area between them. The end is the last crossing with a border line, often beyond a corner. Returns `target`
- * if the ray leads away from the area.
+ * part of an area between them. The end is the last crossing with a border line, often beyond a corner. Returns
+ * `target` if the ray leads away from the area.
  */
 export function lastCrossingOfRay(start: Point, target: Point, area: Area): Point {
   const lastPosition = Math.max(...borderPositions(start, target, area))
@@ -222,7 +222,8 @@ export function footOfPerpendicular(lineStart: Point, lineEnd: Point, point: Poi
 }
 
 /**
- * Returns the foot of the perpendicular from a point to a line, as a position on this line: 0 is `start`, 1 is `target`.
+ * Returns the foot of the perpendicular from a point to a line, as a position on this line: 0 is `start`, 1 is
+ * `target`.
  */
 function footPosition(start: Point, target: Point, { x, y }: Point): number {
   const dx = target.x - start.x
@@ -260,8 +261,8 @@ export function getLineEdgePoints(point1: Point, point2: Point, area: Area, mode
 }
 
 /**
- * Returns where the line through `point` with this slope enters and leaves an area, from left to right. If it misses the
- * area, the two points are outside.
+ * Returns where the line through `point` with this slope enters and leaves an area, from left to right. If it misses
+ * the area, the two points are outside.
  */
 function borderCrossings({ x, y }: Point, slope: number, { left, top, right, bottom }: Area): Point[] {
   const isVertical = !Number.isFinite(slope)
@@ -279,8 +280,8 @@ function borderCrossings({ x, y }: Point, slope: number, { left, top, right, bot
 }
 
 /**
- * Returns the ends of a sloped line for a fill between this line and a parallel one. The fill also covers the corners of
- * the area between the two lines, because no corner is farther along the lines than these ends.
+ * Returns the ends of a sloped line for a fill between this line and a parallel one. The fill also covers the corners
+ * of the area between the two lines, because no corner is farther along the lines than these ends.
  */
 function fillEndsOfLine(point1: Point, point2: Point, slope: number, { left, top, right, bottom }: Area): Point[] {
   // The corners toward which the line leads: for a line that rises to the right, bottom left and top right.

@@ -104,8 +104,8 @@ const isAngleBetween = (angle: number, start: number, end: number): boolean =>
   start <= end ? angle >= start && angle <= end : angle >= start || angle <= end
 
 /**
- * Whether a point lies on a circular arc that is painted clockwise with this line width. An angle of 2π counts as 0, so a
- * full circle is only hit at its start.
+ * Whether a point lies on a circular arc that is painted clockwise with this line width. An angle of 2π counts as 0, so
+ * a full circle is only hit at its start.
  */
 export function webchart_isPointOnArc(
   x: number,

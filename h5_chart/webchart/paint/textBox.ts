@@ -123,8 +123,8 @@ export function wrapParagraph(paragraph: string, maxLineWidth: number, measure: 
 }
 
 /**
- * Returns the end of the line that begins at `start` and has at least one letter. Searches in smaller and smaller steps,
- * because measuring after every letter would be slow for a long text.
+ * Returns the end of the line that begins at `start` and has at least one letter. Searches in smaller and smaller
+ * steps, because measuring after every letter would be slow for a long text.
  */
 function findLineEnd(letters: readonly string[], start: number, fits: (line: string) => boolean): number {
   let maxEnd = start + 1

@@ -75,7 +75,8 @@ function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, i
  */
 function removeRepeatedTicks(storedTicks: KLinePoint[], batch: readonly KLinePoint[]): void {
   const oldestTime = batch[batch.length - 1].t
-  // The list is sorted from new to old: first newer ticks, then repeated ones, then those that are older than the batch.
+  // The list is sorted from new to old: first newer ticks, then repeated ones, then those that are older than the
+  // batch.
   const olderTicksIndex = findBarIndexByTime(storedTicks, oldestTime - 1)
   const hasRepeatedTicks = storedTicks[olderTicksIndex - 1]?.t === oldestTime
   if (!hasRepeatedTicks) return

@@ -98,8 +98,8 @@ function findObjectsToDelete(mainPanelName: string, { kind, symbolId }: Deletion
 }
 
 /**
- * Deletes the drawings of a chart, or its indicators and overlaid symbols, or both. Deleting the indicators also removes
- * the sub-panels, with all drawings on them. Returns copies of the deleted objects.
+ * Deletes the drawings of a chart, or its indicators and overlaid symbols, or both. Deleting the indicators also
+ * removes the sub-panels, with all drawings on them. Returns copies of the deleted objects.
  */
 export function deleteUserObjects(mainPanelName: string, options: DeletionOptions): RemovedObjects {
   const { kind, isUndoable, isReported } = options

@@ -84,8 +84,8 @@ function missingLineFields(obj: DrawObj): Record<string, null> {
 }
 
 /**
- * Returns the default panel of an object, and that of its price axis. Both are empty for drawings. If they are empty for
- * an indicator, `createMissingPanels` creates a sub-panel or an additional price axis.
+ * Returns the default panel of an object, and that of its price axis. Both are empty for drawings. If they are empty
+ * for an indicator, `createMissingPanels` creates a sub-panel or an additional price axis.
  */
 function defaultPlacement({ type, draw_where: savedPanelName }: DrawObj, mainPanelName: string) {
   const panelName = drawInMainIndexList.includes(type) ? mainPanelName : ''

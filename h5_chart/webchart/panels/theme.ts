@@ -39,8 +39,8 @@ const sellLines = ['_sellPrice_line', '_tick_sellPrice_line'] as const
 type PriceLines = typeof buyLines | typeof sellLines
 
 /**
- * Updates the light or dark theme of a saved style to the page's current mode, and the colours of its price lines. Other
- * themes stay as they are.
+ * Updates the light or dark theme of a saved style to the page's current mode, and the colours of its price lines.
+ * Other themes stay as they are.
  */
 export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Style): Style {
   const { _themeOption: savedTheme } = style
@@ -53,7 +53,9 @@ export function withCurrentTheme<Style extends Partial<_PanelParam>>(style: Styl
   return newStyle
 }
 
-/** Replaces the colour of price lines. Lines in another colour than `oldColor` stay, because the user has changed them. */
+/**
+ * Replaces the colour of price lines. Lines in another colour than `oldColor` stay, because the user has changed them.
+ */
 function recolorLines(style: Partial<_PanelParam>, fields: PriceLines, oldColor: string, lineColor: string): void {
   for (const field of fields) {
     const line = style[field]

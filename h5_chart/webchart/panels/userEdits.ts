@@ -32,8 +32,8 @@ type StepKey = object
 const stepChanges = new WeakMap<StepKey, Difference>()
 
 /**
- * Adds a change to the undo step with the same key, reports the change, and returns true. If the changes of the step now
- * cancel each other out, removes the step.
+ * Adds a change to the undo step with the same key, reports the change, and returns true. If the changes of the step
+ * now cancel each other out, removes the step.
  *
  * Returns false if there is no such step, if it was undone, or if one of its fields has been changed in another way
  * since.

@@ -43,8 +43,8 @@ export function findBarSpan(panel: _PanelParam, { startTime, endTime, exceptEnd 
   const startIndex = findBarIndex(startTime)
   const endIndex = findBarIndex(endTime)
   const startBar = getElement(startIndex, panel)
-  // Whether the market is closed at `startTime`. Compares `t`, too, because a bar of the Tick period may begin and end at
-  // this time, and belongs to the range then.
+  // Whether the market is closed at `startTime`. Compares `t`, too, because a bar of the Tick period may begin and end
+  // at this time, and belongs to the range then.
   const hasEnded = startBar !== undefined && startBar.t < startTime && startBar.te <= startTime
   // Indexes count back from the newest bar: the next bar has a lower index, the previous one a higher index.
   const oldestIndex = hasEnded ? startIndex - 1 : startIndex

@@ -13,7 +13,9 @@ export function footprintStrip(cells: FootprintCells): HTMLCanvasElement {
   return strip
 }
 
-/** Paints a pixel for each cell, with the lowest cell at the bottom. Neighbours of the same colour become one rectangle. */
+/**
+ * Paints a pixel for each cell, with the lowest cell at the bottom. Neighbours of the same colour become one rectangle.
+ */
 function paintColumn(ctx: CanvasRenderingContext2D, x: number, colors: readonly string[]): void {
   let start = 0
   while (start < colors.length) {

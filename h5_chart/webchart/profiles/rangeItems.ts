@@ -27,8 +27,8 @@ export function addFirstRow(range: ProfileRangeItem, previousRange: ProfileRange
   // Distance from `lowestPrice` to the price of the tick, in rows.
   const distance = DecimalDiv(c - lowestPrice, priceOffset)
   const rowAtPrice = Math.floor(distance)
-  // A price on the edge between two rows belongs to the row that is closer to `lowestPrice`. Above it, that is the lower
-  // of the two.
+  // A price on the edge between two rows belongs to the row that is closer to `lowestPrice`. Above it, that is the
+  // lower of the two.
   const isOnEdgeAbove = distance > 0 && distance === rowAtPrice
   const rowOffset = isOnEdgeAbove ? rowAtPrice - 1 : rowAtPrice
   const rowPrice = DecimalAdd(lowestPrice, DecimalMul(rowOffset, priceOffset))

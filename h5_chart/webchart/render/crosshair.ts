@@ -97,7 +97,8 @@ function drawCrosshair(canvas: CoverCanvas, panel: _PanelParam, mainPanel: _Pane
   const crosshair: Crosshair = { x, y, slotX, price: getValueByY(y - panel.y, panel) }
   // Other tools show only the tags and the legend.
   if (crosshairTools.includes(engine._prevToolType)) {
-    // The centre of the last slot can be behind the price axis. A crosshair without its vertical line has no tags either.
+    // The centre of the last slot can be behind the price axis. A crosshair without its vertical line has no tags
+    // either.
     if (slotX > right) return undefined
     strokeCross(canvas.ctx, mainPanel._crossLine, crosshair, right, bottom)
   }

@@ -51,7 +51,9 @@ function newestValueSlot({ name }: DrawObj): number {
 /** Main panels of the charts whose values are updated in the next frame. */
 const pendingPanels = new Set<_PanelParam>()
 
-/** Returns the price of the crosshair and its x position in px of the main panel, if it is on this chart's plot area. */
+/**
+ * Returns the price of the crosshair and its x position in px of the main panel, if it is on this chart's plot area.
+ */
 function crosshairOver(mainPanel: _PanelParam) {
   const position = engine.webchartContainerAreaMouseMove_event
   if (!engine.showCrossLine || !position) return undefined

@@ -82,9 +82,9 @@ export function getTimeRangesBetween(
 }
 
 /**
- * Like `getTimeRangesBetween`, but for wall times of the server's time zone. The end of an interval is its last millisecond, not
- * the start of the next interval. Both ends use the UTC offset of the interval's start. When summer time begins or
- * ends, two intervals therefore overlap or leave a gap of one hour.
+ * Like `getTimeRangesBetween`, but for wall times of the server's time zone. The end of an interval is its last
+ * millisecond, not the start of the next interval. Both ends use the UTC offset of the interval's start. When summer
+ * time begins or ends, two intervals therefore overlap or leave a gap of one hour.
  */
 export function getRangesWithDST(
   wallStart: number,
@@ -121,8 +121,8 @@ function midnightOffsetHours(midnight: number, clock: ServerClock): number {
   const offsetHours = serverOffsetHours(midnight, clock)
   const isYearInTable = Boolean(clock.sumer_winter_time[yearOf(midnight)])
   if (!isYearInTable) return offsetHours
-  // The table lists a clock change on the Friday before, for example on 8 instead of 10 March 2024. This Friday must not
-  // end before its last hour of trading, so its midnight is at 22:00 UTC (UTC+2), not at 21:00 (UTC+3).
+  // The table lists a clock change on the Friday before, for example on 8 instead of 10 March 2024. This Friday must
+  // not end before its last hour of trading, so its midnight is at 22:00 UTC (UTC+2), not at 21:00 (UTC+3).
   return Math.min(offsetHours, serverOffsetHours(midnight - DAY, clock))
 }
 

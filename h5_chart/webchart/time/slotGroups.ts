@@ -2,8 +2,8 @@
 import type { TimeSlot } from '../state/records'
 
 /**
- * Divides trading time into slots of `unitsPerSlot` units of one second, minute or hour. `intervals` are times without a
- * break. A slot continues after a break. The last slot may have fewer units, and the last unit of an interval may be
+ * Divides trading time into slots of `unitsPerSlot` units of one second, minute or hour. `intervals` are times without
+ * a break. A slot continues after a break. The last slot may have fewer units, and the last unit of an interval may be
  * shorter than the others.
  */
 export function* groupUnits(intervals: readonly TimeSlot[], unitMs: number, unitsPerSlot: number): Generator<TimeSlot> {

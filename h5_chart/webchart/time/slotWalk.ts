@@ -61,8 +61,8 @@ function* slotsOfDay(sessions: TimeSlot[], unitMs: number, unitsPerSlot: number,
 }
 
 /**
- * Returns the sessions of a day, without the time before `firstStart`. A session before this time gets an end before its
- * start, and `groupUnits` ignores it.
+ * Returns the sessions of a day, without the time before `firstStart`. A session before this time gets an end before
+ * its start, and `groupUnits` ignores it.
  */
 function tradingIntervals({ tradingWeek, toInstant }: SlotRequest, day: number, firstStart: number): TimeSlot[] {
   return sessionsOf(tradingWeek, day).map(({ open, close }) => ({
@@ -72,8 +72,8 @@ function tradingIntervals({ tradingWeek, toInstant }: SlotRequest, day: number, 
 }
 
 /**
- * Returns slots of one or more trading days, from the first opening to the last close. Each year begins with a new slot.
- * Always completes the year of the last slot, so there may be more than `slotCount`.
+ * Returns slots of one or more trading days, from the first opening to the last close. Each year begins with a new
+ * slot. Always completes the year of the last slot, so there may be more than `slotCount`.
  */
 export function daySlots({ wallEnd, toInstant, tradingWeek, unitsPerSlot, slotCount }: SlotRequest): TimeSlot[] {
   const slots: TimeSlot[] = []
@@ -115,8 +115,8 @@ function lastClose(tradingWeek: TradingWeek, day: number): number {
 }
 
 /**
- * Returns slots of one or more weeks. They start on the same weekday and at the same time as the bar before them. A week
- * belongs to the year in which it starts, and each year begins with a new slot.
+ * Returns slots of one or more weeks. They start on the same weekday and at the same time as the bar before them. A
+ * week belongs to the year in which it starts, and each year begins with a new slot.
  */
 export function weekSlots(request: SlotRequest): TimeSlot[] {
   const { wallStart, wallEnd, toInstant, unitsPerSlot: slotWeeks, slotCount } = request

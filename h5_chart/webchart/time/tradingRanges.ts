@@ -122,8 +122,8 @@ function* intradaySlots({ firstDay, end, period, tradingWeek, toInstant }: Slots
 }
 
 /**
- * Yields slots of one or more days, weeks or months. Each year begins with a new slot. `firstDay` only selects the first
- * year, so earlier slots of that year are included.
+ * Yields slots of one or more days, weeks or months. Each year begins with a new slot. `firstDay` only selects the
+ * first year, so earlier slots of that year are included.
  */
 function* calendarSlots({ firstDay, end, period, tradingWeek, toInstant }: SlotsRequest): Generator<TimeSlot> {
   const firstYear = yearOf(firstDay * DAY)

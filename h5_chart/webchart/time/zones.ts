@@ -151,8 +151,8 @@ export function parseUtcTimestampWithOffset(time: number, offset: number) {
 }
 
 /**
- * Returns the date `days` days later and the instant at which it begins. `startOfDay` is the start of the given date, at
- * a fixed offset from UTC (see `parseUtcTimestampWithOffset`), so every day has 24 hours.
+ * Returns the date `days` days later and the instant at which it begins. `startOfDay` is the start of the given date,
+ * at a fixed offset from UTC (see `parseUtcTimestampWithOffset`), so every day has 24 hours.
  */
 export function addDaysToDate(year: number, month: number, day: number, startOfDay: number, days: number) {
   const date = new Date(Date.UTC(year, month - 1, day + days))

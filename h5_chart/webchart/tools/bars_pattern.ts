@@ -96,7 +96,9 @@ const gapBelowCopy = 40
 const chosenBars = ([p1, p2]: readonly Point[], panel: _PanelParam): BarRange =>
   barRangeBetween(p1, p2, panel) ?? { newest: 0, oldest: 0 }
 
-/** Returns positions in a new copy, which lies above the chosen bars. `start` is its oldest bar, and `end` its newest. */
+/**
+ * Returns positions in a new copy, which lies above the chosen bars. `start` is its oldest bar, and `end` its newest.
+ */
 function newCopyPositions(points: readonly Point[], panel: _PanelParam) {
   const { newest, oldest } = chosenBars(points, panel)
   const bars = barsOfPanel(panel)
@@ -166,7 +168,10 @@ function barPosition({ points: [p1, p2] }: Pattern, { xRatio, yTopR, yBottomR }:
   return { x: p1.x + xRatio * width, yTop: p1.y + yTopR * height, yBottom: p1.y + yBottomR * height }
 }
 
-/** Adds the positions in px to the copied bars at their first paint. Only other programs that read saved charts use them. */
+/**
+ * Adds the positions in px to the copied bars at their first paint. Only other programs that read saved charts use
+ * them.
+ */
 function storePositions(drawing: Pattern, copiedBars: readonly CopiedBar[]): void {
   const areStored = copiedBars[0]?.yTop !== undefined
   if (areStored) return

@@ -112,7 +112,9 @@ export class DrawTools_Linear_Regression_channel extends Chart_DrawTools_common_
     }
   }
 
-  /** Moves the points onto the fitted line, and paints the channel. Paints nothing if some of the bars aren't loaded. */
+  /**
+   * Moves the points onto the fitted line, and paints the channel. Paints nothing if some of the bars aren't loaded.
+   */
   private computerPoints(ctx: Context, drawing: Regression, panel: _PanelParam): void {
     const [leftPoint, rightPoint] = [...drawing.points].sort((a, b) => a.x - b.x)
     // The newest bar has the smallest index.

@@ -87,7 +87,9 @@ function paintLevel(ctx: Context, drawing: Drawing<RetracementOptions>, level: L
     : [writeLabel(ctx, drawing, level, { x: left.x - labelGap, y: left.y }, 'right')]
 }
 
-/** Writes the label of a level at the border of the plot, and paints the line up to the label. Returns the label's box. */
+/**
+ * Writes the label of a level at the border of the plot, and paints the line up to the label. Returns the label's box.
+ */
 function paintExtendedLevel(ctx: Context, drawing: Drawing, level: LineLevel, isLabelRight: boolean): HitRect {
   const [left, right] = level.line
   if (isLabelRight) {

@@ -40,8 +40,8 @@ function spiralRadii(firstRadius: number, maxSegments: number): number[] {
 }
 
 /**
- * Returns the arcs from the inside to the outside. The first arc begins at point 1, each other one at the end of the arc
- * before it.
+ * Returns the arcs from the inside to the outside. The first arc begins at point 1, each other one at the end of the
+ * arc before it.
  */
 export function spiralArcs([p1, p2]: readonly Point[], { maxSegments, isClockwise }: SpiralOptions): Arc[] {
   // The option `isClockwise` means the opposite of its name. It can't be renamed, because saved charts contain it.

@@ -68,7 +68,9 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
   return { left: isVisible('left'), right: isVisible('right'), top: isVisible('top'), bottom: isVisible('bottom') }
 }
 
-/** Paints a ray through the end of each grid line, and wedges between the rays. Returns the visible parts of the rays. */
+/**
+ * Paints a ray through the end of each grid line, and wedges between the rays. Returns the visible parts of the rays.
+ */
 function drawBgLine(ctx: Context, drawing: FibonacciFan, levels: readonly LineLevel[], plot: Area): StyledLine[] {
   const fanRays = levels.map(({ style, line: [, target] }) => {
     return { target, style, wedgeStyle: drawing.showBg ? style : undefined }

@@ -10,7 +10,8 @@ import { polygonSides, polylineSegments, setPen, strokeLine, strokePath } from '
 
 /**
  * Returns the corners of the triangle: the apex, where both lines cross, and the two ends of the vertical side. This
- * side begins at the leftmost or the rightmost point. Undefined if the lines are parallel, or if one of them is vertical.
+ * side begins at the leftmost or the rightmost point. Undefined if the lines are parallel, or if one of them is
+ * vertical.
  */
 export function triangleThrough([p1, p2, p3, p4]: readonly Point[]): Point[] | undefined {
   const firstLine = [p1, p3]

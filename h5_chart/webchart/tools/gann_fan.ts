@@ -30,7 +30,9 @@ export function rayTarget([p1, p2]: readonly Point[], xPerY: number): Point {
   return xPerY < 1 ? { x: p1.x + (p2.x - p1.x) * xPerY, y: p2.y } : { x: p2.x, y: p1.y + (p2.y - p1.y) / xPerY }
 }
 
-/** Returns the style whose colour fills a wedge: that of its steeper ray if both rays are steeper than the ray "1/1". */
+/**
+ * Returns the style whose colour fills a wedge: that of its steeper ray if both rays are steeper than the ray "1/1".
+ */
 const wedgeStyleBetween = (steeperLevel: Level, flatterLevel: Level): LineStyle =>
   flatterLevel.ratio < 1 ? steeperLevel.style : flatterLevel.style
 

@@ -93,8 +93,8 @@ function paintBox(ctx: Context, { x, y, width: w, height: h }: HitRect, paint: B
 const isRising = (source: Point, target: Point): boolean => target.y < source.y
 
 /**
- * Returns the box of the source. The boxes don't cover the curve: one is above the higher point, and one below the lower
- * point.
+ * Returns the box of the source. The boxes don't cover the curve: one is above the higher point, and one below the
+ * lower point.
  */
 export function sourceBoxOf(source: Point, target: Point, width: number): HitRect {
   return boxBeside(source, width, !isRising(source, target))
@@ -192,8 +192,8 @@ function paintSourceBox(ctx: Context, drawing: Forecast, panel: _PanelParam, sta
 }
 
 /**
- * Paints the box of the target: the change since the source in the first row, and the price, a clock and the time in the
- * second row.
+ * Paints the box of the target: the change since the source in the first row, and the price, a clock and the time in
+ * the second row.
  */
 function paintTargetBox(ctx: Context, drawing: Forecast, panel: _PanelParam, statistics: PointStatistics): HitRect {
   const [source, target] = drawing.points

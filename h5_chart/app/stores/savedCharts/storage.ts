@@ -45,8 +45,8 @@ function jsonOf(record: SyncRecord): string {
 
 /**
  * Returns the charts of a list that can be opened. Other devices and older releases may have written damaged ones. A
- * chart that has lost its time becomes the oldest. It is newer than `unsyncedState`, because it would otherwise count as
- * uploaded before its upload.
+ * chart that has lost its time becomes the oldest. It is newer than `unsyncedState`, because it would otherwise count
+ * as uploaded before its upload.
  */
 export function validCharts(list: unknown): SyncRecord[] {
   const records: SyncRecord[] = Array.isArray(list) ? list : []

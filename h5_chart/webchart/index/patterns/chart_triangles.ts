@@ -56,7 +56,9 @@ function keepsLeadIn(leadInStart: number, leadInEnd: number, secondSwing: number
 /** A test for triangles with a horizontal side. `prices` are those of the swings in `run`. */
 type TriangleTest = (prices: readonly number[], run: SwingRun, limits?: Partial<Limits>) => boolean
 
-/** Whether the lows of a triangle rise along a straight line, which meets the line along the highs after the triangle. */
+/**
+ * Whether the lows of a triangle rise along a straight line, which meets the line along the highs after the triangle.
+ */
 function hasRisingLows(triangleSwings: SwingRun, distancesThreshold: number): boolean {
   const { upArr: highs, downArr: lows } = getUpAndDown(triangleSwings)
   // Each low leaves more than 38.2 % of the rise before it.

@@ -39,8 +39,8 @@ function isWedge(swings: SwingRun, isRising: boolean, limits: Limits): boolean {
   const flatSide = isRising ? highs : lows
   // In a rising wedge, each low takes back 23.6 to 76.4 % of the rise before it.
   if (!swingsStayBetween(swings, { checked: steepSide, from: 0.236, to: 0.764 })) return false
-  // Each high exceeds the previous high by 23.6 to 76.4 % of the fall between them. Negative fractions mean prices beyond
-  // the start of that fall.
+  // Each high exceeds the previous high by 23.6 to 76.4 % of the fall between them. Negative fractions mean prices
+  // beyond the start of that fall.
   if (!swingsStayBetween(swings, { checked: flatSide, from: -0.236, to: -0.764 })) return false
 
   const steepSlope = slopeOf(steepSide)

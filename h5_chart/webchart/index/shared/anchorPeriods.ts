@@ -10,8 +10,8 @@ import { specialTimezone } from '../../vocabulary/enumerations'
 
 /**
  * Returns the calendar periods from the one that contains `sTime` to the one that contains `eTime`, oldest first. The
- * `end` of a period is the first ms after it. `timeType` is a key of `calendarIntervals`, by default the day. Returns none
- * if the unit of the chart's bars, such as the month for 3-month bars, is at least as long as these periods.
+ * `end` of a period is the first ms after it. `timeType` is a key of `calendarIntervals`, by default the day. Returns
+ * none if the unit of the chart's bars, such as the month for 3-month bars, is at least as long as these periods.
  */
 export function getTimeRange(
   { sTime, eTime, timeType = 2 }: { sTime: number; eTime: number; timeType?: number },
@@ -44,8 +44,8 @@ export function endIndexOfCompletePeriods(endIndex: number, timeType: number, pa
   const [period] = getTimeRange({ sTime: oldestBar.t, eTime: oldestBar.t, timeType }, panel)
   if (!period) return endIndex
 
-  // The numbers of bars since the start and since the end of the period. `findBarIndexByTime` returns how many bars begin
-  // after a time.
+  // The numbers of bars since the start and since the end of the period. `findBarIndexByTime` returns how many bars
+  // begin after a time.
   const endWithPeriod = findBarIndexByTime(bars, period.start - 1)
   const endWithoutPeriod = findBarIndexByTime(bars, period.end - 1)
   const isBarBeforeLoaded = endWithPeriod < bars.length

@@ -224,8 +224,8 @@ type NextValue = (prices: Numbers, i: number, period: number, previousAverage: n
  * from `begin` on or, with `startsWithPrice`, the price at `begin`. Elements before it are 0 or, with `allCompute`, the
  * prices themselves. To continue a buffer, pass as `prevCalculated` how many prices it already covers.
  *
- * If there are too few prices for the period, or if it is 1 or less, the buffer stays as it is, and the function returns
- * an empty list.
+ * If there are too few prices for the period, or if it is 1 or less, the buffer stays as it is, and the function
+ * returns an empty list.
  */
 function createAverageWriter(nextValue: NextValue, { startsWithPrice = false } = {}): AverageWriter {
   return (prices, period, prevCalculated = 0, buffer = [], begin = 0, allCompute = false) => {
@@ -260,8 +260,8 @@ export const get_webchart_SMMA_Array = createAverageWriter((prices, i, period, p
 )
 
 /**
- * Writes the linear weighted averages of the prices from `begin` on into a buffer. Elements before the first average are
- * 0 or, with `allCompute`, the prices themselves. To continue a buffer, pass as `prevCalculated` how many prices it
+ * Writes the linear weighted averages of the prices from `begin` on into a buffer. Elements before the first average
+ * are 0 or, with `allCompute`, the prices themselves. To continue a buffer, pass as `prevCalculated` how many prices it
  * already covers.
  */
 export const get_webchart_LWMA_Array: AverageWriter = (

@@ -77,8 +77,8 @@ export function createMarkFunctions() {
   }
 
   /**
-   * Returns the event markers of the slot of a bar, or of a future slot. `previousEnd` is the end of the slot before it,
-   * if known.
+   * Returns the event markers of the slot of a bar, or of a future slot. `previousEnd` is the end of the slot before
+   * it, if known.
    */
   function marksOf(idx: number, { s: start, e: end }: TimeSlot, previousEnd: number | undefined, filter: EventFilter) {
     const { FINANCE, NOTICE } = filter.kLineEventType
@@ -99,8 +99,8 @@ export function createMarkFunctions() {
   }
 
   /**
-   * Returns the event markers of a future slot. `barIndex` is its index on the chart, which is negative, and `slotIndex`
-   * its index in `slots`.
+   * Returns the event markers of a future slot. `barIndex` is its index on the chart, which is negative, and
+   * `slotIndex` its index in `slots`.
    */
   function marksOfFutureSlot(barIndex: number, slotIndex: number, slots: readonly TimeSlot[], filter: EventFilter) {
     const slot = slots[slotIndex]
@@ -124,8 +124,8 @@ export function createMarkFunctions() {
     const maxFutureSlots = 240
     const includesFuture = beginIndex < maxFutureSlots && request.replayMode === 0
     if (includesFuture) {
-      // Bar indexes count back into the past, slot indexes into the future. The newest bar has the bar index 0 and the slot
-      // index `addedBarCount`. `slots` lacks the bars between the newest one and `data`, so these get no markers.
+      // Bar indexes count back into the past, slot indexes into the future. The newest bar has the bar index 0 and the
+      // slot index `addedBarCount`. `slots` lacks the bars between the newest one and `data`, so these get no markers.
       for (let barIndex = beginIndex - maxFutureSlots; barIndex < beginIndex; barIndex++) {
         const slotIndex = addedBarCount - barIndex
         list.push(...marksOfFutureSlot(barIndex, slotIndex, slots, request))

@@ -176,8 +176,8 @@ export function indicator<Settings extends object, Name extends string>(
     const { begin, bars } = barsToCompute(obj, firstIndex, canvasWidth)
     const end = begin + bars.length
     const computableEnd = definition.computableEnd?.(end, settingsOf<Settings>(obj), panel, obj) ?? end
-    // The range may grow to complete the period of the oldest bar. It never shrinks, or everything would be computed again
-    // at each update.
+    // The range may grow to complete the period of the oldest bar. It never shrinks, or everything would be computed
+    // again at each update.
     return { begin, end: Math.max(end, computableEnd), missingCount: Math.max(end - computableEnd, 0) }
   }
 
@@ -262,7 +262,8 @@ export function indicator<Settings extends object, Name extends string>(
       const series = definition.compute(bars, settings, undefined, panel, obj)
       if (!series) return
 
-      // The main series comes first. For an indicator with a period, `updateIndicator` needs its name, unless it is "array".
+      // The main series comes first. For an indicator with a period, `updateIndicator` needs its name, unless it is
+      // "array".
       const [mainSeriesName] = Object.keys(series)
       if ('period' in settings && mainSeriesName !== 'array') obj.dataKey = mainSeriesName
 

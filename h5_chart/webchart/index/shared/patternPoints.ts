@@ -41,8 +41,9 @@ function defaultPatternTypes(indicatorType: number): unknown[] {
 }
 
 /**
- * Updates the swings of a chart pattern after the newest bar has changed or a new bar has been added. Returns the swings
- * in which patterns must be searched as `list`. `forbid` is true if no search is needed, because there is no new swing.
+ * Updates the swings of a chart pattern after the newest bar has changed or a new bar has been added. Returns the
+ * swings in which patterns must be searched as `list`. `forbid` is true if no search is needed, because there is no new
+ * swing.
  */
 export function webchart_commonGetNewPointCalcList(
   indexObj: DrawObj,

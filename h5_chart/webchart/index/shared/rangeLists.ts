@@ -82,8 +82,8 @@ interface ListLayout extends Pick<Histogram, 'emptyRows'> {
 }
 
 /**
- * Paints the profiles of the visible ranges. Leaves out a range that began before the oldest loaded bar, because it would
- * be painted in the wrong place.
+ * Paints the profiles of the visible ranges. Leaves out a range that began before the oldest loaded bar, because it
+ * would be painted in the wrong place.
  */
 export function paintProfiles(ctx: CanvasRenderingContext2D, panel: _PanelParam, obj: DrawObj, layout: ListLayout) {
   const bars = barsOfPanel(panel)
@@ -154,8 +154,8 @@ function getValueArea({ volume, volumeRate }: VolumeRows, volumnPoint: number): 
 function findLastLineEnd(range: LoadedRange, area: ValueArea, bars: readonly KLinePoint[]): number {
   const { te, price, priceOffset = 0 } = range
   const lastIndexInRange = findBarIndexByTime(bars, te - 1)
-  // The lines lie in the busiest row, and in the lowest and the highest row of the value area. `beforeSize` and `afterSize`
-  // are the rows next to that area.
+  // The lines lie in the busiest row, and in the lowest and the highest row of the value area. `beforeSize` and
+  // `afterSize` are the rows next to that area.
   const lineRows = [area.midSize, area.beforeSize + 1, area.afterSize - 1]
   const endTimes = lineRows.map((row) => lineEndTime(price[row] + priceOffset / 2, bars, lastIndexInRange))
   return Math.max(...endTimes)

@@ -35,8 +35,8 @@ interface Layout {
 function currentBarSpan(profile: RangeProfile, panel: _PanelParam): BarSpan {
   const { startTime = Number.NaN, endTime = Number.NaN, firstIdx = 0 } = profile
   const span = findBarSpan(panel, { startTime, endTime: endTime - 1 })
-  // `firstIdx` was the index of the range's newest bar. If it is above 0, the chart already had a newer bar. Profiles since
-  // an anchor have no `firstIdx`, and always end with the newest bar.
+  // `firstIdx` was the index of the range's newest bar. If it is above 0, the chart already had a newer bar. Profiles
+  // since an anchor have no `firstIdx`, and always end with the newest bar.
   return firstIdx > 0 ? span : { ...span, endXIdx: 0 }
 }
 

@@ -63,7 +63,9 @@ export const positionOf = ({ x, y }: IndexBar, panel: _PanelParam, yAxisPanel: _
   y: getYaxisValue(y, yAxisPanel),
 })
 
-/** Whether a point of the panel hits an indicator. The shapes are in panel pixels, and cached until the view changes. */
+/**
+ * Whether a point of the panel hits an indicator. The shapes are in panel pixels, and cached until the view changes.
+ */
 export function hitTestShapes(
   x: number,
   y: number,

@@ -76,8 +76,8 @@ class SwingSearch {
   }
 
   /**
-   * Searches the bars from the oldest one, at `barCount` - 1, to the one at `newestIndex`. Leaves out those that an earlier
-   * call has searched. `bars` are newest first.
+   * Searches the bars from the oldest one, at `barCount` - 1, to the one at `newestIndex`. Leaves out those that an
+   * earlier call has searched. `bars` are newest first.
    */
   searchNewBars(bars: readonly KLinePoint[], newestIndex: number, barCount: number): this {
     const { depth, backstep } = this.options

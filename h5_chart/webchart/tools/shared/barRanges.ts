@@ -38,8 +38,8 @@ interface CachedResult<Args, Result> {
 }
 
 /**
- * Returns a function that calls `compute` for a range of bars, and caches the last result of each drawing. The result is
- * computed again when the range contains other bars, or when one of the `args` has changed. A new bar changes the
+ * Returns a function that calls `compute` for a range of bars, and caches the last result of each drawing. The result
+ * is computed again when the range contains other bars, or when one of the `args` has changed. A new bar changes the
  * indices of all bars, but not the range, so a result that contains indices needs `range.newest` among the `args`.
  *
  * `compute` gets the whole series and should read it by index: copying a long series takes

@@ -109,7 +109,8 @@ function infoBoxPosition(drawObj: Drawing<InfoOptions>, width: number, height: n
 
   const xLeftOfAnchor = anchor.x - padding - width
   const xRightOfAnchor = anchor.x + padding
-  // If the box is wider than the plot, its left edge stays in the plot, so that the sign of the price change is visible.
+  // If the box is wider than the plot, its left edge stays in the plot, so that the sign of the price change is
+  // visible.
   const xInPlot = clamp(xRightOfAnchor, plot.left, plot.right - width)
   const x = clamp(xInPlot, xLeftOfAnchor, xRightOfAnchor)
 

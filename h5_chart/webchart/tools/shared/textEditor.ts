@@ -192,8 +192,8 @@ function fieldBoxAt(corner: Point, drawing: Drawing<TextOptions>, panel: _PanelP
 }
 
 /**
- * Returns the offset that moves the field into the plot. Computes a new one only after the size of the text or the panel
- * has changed, so that the field stays at its bar while the chart scrolls.
+ * Returns the offset that moves the field into the plot. Computes a new one only after the size of the text or the
+ * panel has changed, so that the field stays at its bar while the chart scrolls.
  */
 function updateShift(openEditor: OpenEditor, fieldBox: HitRect, panel: _PanelParam, paintedBorder: number): Point {
   const { x, y, width, height } = fieldBox

@@ -28,7 +28,9 @@ export function createConvergingPattern<Limits extends Readonly<Record<string, n
   const isSamePattern = (matchA: ChartPatternMatch, matchB: ChartPatternMatch) =>
     webchart_includePricePointsGroup(comparedSwings(matchA.points), comparedSwings(matchB.points)) !== 0
 
-  /** Adds the longest new match, which is the first, or replaces the latest stored match if that is the same pattern. */
+  /**
+   * Adds the longest new match, which is the first, or replaces the latest stored match if that is the same pattern.
+   */
   const merge: ChartPattern<Limits>['merge'] = (storedMatches, [newMatch]) => {
     // Bar indexes count back from the newest bar, so the latest match has the lowest index.
     const [latest] = [...storedMatches].sort((a, b) => endIndexOf(a) - endIndexOf(b))

@@ -64,7 +64,8 @@ export function isStraight(points: Swings, tolerance: number): boolean {
 
 /**
  * The prices between which a swing must stay, as fractions of the price move that ended at the previous swing: 0 is the
- * price at which that move began, 1 is the price at which it ended. Negative fractions lie beyond the start of that move.
+ * price at which that move began, 1 is the price at which it ended. Negative fractions lie beyond the start of that
+ * move.
  */
 interface SwingLimits {
   readonly from: number
@@ -119,8 +120,8 @@ export function endsBetweenTrendLines(swings: Swings): boolean {
 }
 
 /**
- * Whether all swings are near the two trend lines, and the last one is still between them. `distanceRatio` is the maximum
- * distance from a trend line, as a fraction of that line's rise.
+ * Whether all swings are near the two trend lines, and the last one is still between them. `distanceRatio` is the
+ * maximum distance from a trend line, as a fraction of that line's rise.
  */
 export function followsTrendLines(swings: Swings, distanceRatio: number): boolean {
   const { firstSide, secondSide } = sidesOf(swings)
