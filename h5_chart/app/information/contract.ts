@@ -2,6 +2,7 @@
  * Converts the contract terms of a symbol to sections of labelled rows, which `specification.vue` shows. Replaces the
  * trading service's codes with texts.
  */
+import { twoDigits } from '../format/dates'
 import { formatFixed, toPlainNumberText } from '../format/numbers'
 import { t } from '../locales/translator'
 import type { CommissionRule, MarginRates, Stock } from '../records'
@@ -39,7 +40,7 @@ type Labels = readonly string[] | Readonly<Record<number, string>>
 const toText = (value: unknown) => String(value ?? '')
 /** Returns the label of a code in the user's language, or the code itself if it has no label. */
 const labelOf = (labelKeys: Labels, code: unknown): string => {
-  // `Number('')` would be 0, which is the code of another label.
+  // `Number('')` is 0, and 0 may have a label.
   if (code === undefined || code === '') return ''
   const labelKey = (labelKeys as Readonly<Record<number, string>>)[Number(code)]
   return labelKey ? t(labelKey) : toText(code)
@@ -203,7 +204,7 @@ const specialSessions: readonly SessionName[] = [
 ]
 
 /** Converts 930 to "9:30". */
-const formatClock = (hhmm: number) => `${Math.floor(hhmm / 100)}:${String(hhmm % 100).padStart(2, '0')}`
+const formatClock = (hhmm: number) => `${Math.floor(hhmm / 100)}:${twoDigits(hhmm % 100)}`
 
 /**
  * Returns the trading hours of a week as tables: one for the regular sessions, and one for special

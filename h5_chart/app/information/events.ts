@@ -5,7 +5,7 @@
 
 import { addDirectionMarks, dateText } from '../format/bidiText'
 import { DateFormat } from '../format/datePatterns'
-import { deviceOffset } from '../format/dates'
+import { deviceOffset, twoDigits } from '../format/dates'
 import { formatBigNumber, formatFixed } from '../format/numbers'
 import { trendClassOf } from '../format/quotes'
 import { t } from '../locales/translator'
@@ -111,7 +111,7 @@ export function eventTimeText(item: EventItem, type: number, chartOffset = devic
   const time = item[timeFields[type]]
   if (type === CALENDAR || type === NEWS) return dateText(time, DateFormat.dateAndSeconds, chartOffset)
   const { timezone = 0 } = item
-  const hours = String(Math.abs(timezone)).padStart(2, '0')
+  const hours = twoDigits(Math.abs(timezone))
   return `${dateText(time, DateFormat.date, timezone)} (UTC${timezone < 0 ? '-' : '+'}${hours}:00)`
 }
 

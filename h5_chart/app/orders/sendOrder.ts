@@ -42,7 +42,7 @@ export const typeOfSlowOrder = () => typesOfSlowOrders.get(currentAccountId())
 
 /** Returns whether the current account takes a new order. Call at each tap on an order button. */
 export function prepareToSend(): boolean {
-  // Another page of the app may have sent an order meanwhile. It blocks new orders until its result is known.
+  // Another page of the app may have sent an order meanwhile, which blocks new orders until its result is known.
   reportUntrackedOrders()
   return !areOrdersBlocked()
 }

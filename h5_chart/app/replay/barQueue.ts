@@ -21,7 +21,7 @@ const maxRetryDelay = 2000
 const isPermanentError = (error: unknown) =>
   error instanceof ApiError && Object.values<string>(SubCode).includes(error.subCode)
 
-/** Waits for some ms. An abort ends the delay at once, because a caller may be waiting for the batch. */
+/** Waits for `delay` ms. An abort ends the delay at once, because a caller may be waiting for the batch. */
 const delayUnlessAborted = (delay: number, signal: AbortSignal) =>
   new Promise((resolve) => {
     setTimeout(resolve, delay)

@@ -17,7 +17,7 @@ export class Clock {
     const replay = useReplayStore()
     this.pause()
     this.tickTimer = setInterval(this.onTick, replay.barIntervalMs)
-    // Already runs after a pause or a change of speed.
+    // After a pause or a change of speed, this timer is still running.
     this.secondsTimer ??= setInterval(() => (replay.duration += 1), 1000)
   }
 

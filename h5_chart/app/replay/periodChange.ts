@@ -61,7 +61,7 @@ export async function changePeriod(player: Player, periodName: string): Promise<
   }
 
   if (mustMoveReplay) {
-    // `reload` loads the bars up to just before the replay time. This is then the first bar.
+    // `reload` loads the bars up to just before the replay time, so the chart begins with the period's first bar.
     replay.replayTime = justAfter(range.firstTime)
     player.partialBar.endPeriodSwitch()
   } else {

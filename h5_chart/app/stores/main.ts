@@ -5,7 +5,7 @@ import { engine } from '../../webchart/engine'
 import { callNative } from '../host/bridge'
 import { openDialogCount } from '../host/dialogs'
 import { switchLanguage } from '../locales/translator'
-import { isOutcomeUnknown } from '../net/client'
+import { isRefusal } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { setSessionReader } from '../net/session'
@@ -30,8 +30,6 @@ let accountTimer: ReturnType<typeof setTimeout> | undefined
  * requests can be ignored.
  */
 const requestCounts = { account: 0, verification: 0 }
-
-const isRefusal = (error: unknown) => !isOutcomeUnknown(error)
 
 export const useMainStore = defineStore('main', {
   state: () => ({

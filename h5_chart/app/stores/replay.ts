@@ -6,7 +6,7 @@ import { defineStore } from 'pinia'
 import { webChart_setReplayMode } from '../../webchart/engine'
 import { showToast } from '../host/uiKit'
 import { t } from '../locales/translator'
-import { isCancelled, isOutcomeUnknown } from '../net/client'
+import { isCancelled, isRefusal } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
@@ -148,7 +148,7 @@ export const useReplayStore = defineStore('replay', {
       const result = await requestUntilAnswered({
         request: quotesApi.getReplayList,
         isStillNeeded: () => requestNumber === listRequestCount && main.uid === uid,
-        isRefusal: (error) => !isOutcomeUnknown(error),
+        isRefusal,
       }).catch((error) => console.warn('The service refuses the list of saved replays', error))
       if (!result) return
       // The user has saved or deleted a replay during the request, so the response may be outdated.

@@ -10,7 +10,7 @@
  */
 import { shallowReactive, watch } from 'vue'
 import { eventBus } from '../eventBus'
-import { isOutcomeUnknown } from '../net/client'
+import { isRefusal } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { currentSession } from '../net/session'
 import { tradeApi } from '../net/tradeApi'
@@ -102,7 +102,7 @@ export function sendToReviewService<Name extends MethodName>(
     requestUntilAnswered({
       request: () => reviewApi[method](body),
       isStillNeeded: isSameSession,
-      isRefusal: (error) => !isOutcomeUnknown(error),
+      isRefusal,
     })
   // A request is also sent if the previous one was refused.
   const response = training.lastResponse.catch(() => undefined).then(sendRequest)
@@ -145,7 +145,7 @@ const orderFields = (order: ReplayOrder, { replay, period }: TradingContext) => 
   periodNum: period.periodNum,
 })
 
-/** Reports an order that has just opened. */
+/** Creates the report about an order that has just opened. */
 export const openReport = (order: ReplayOrder, context: TradingContext) => ({
   ...orderFields(order, context),
   price: order.realOpenPrice,
@@ -156,13 +156,13 @@ export const openReport = (order: ReplayOrder, context: TradingContext) => ({
   symbolCode: order.symbolCode,
 })
 
-/** Reports the remainder of a partly closed order, which is a new order for the service. */
+/** Creates the report about the remainder of a partly closed order, which is a new order for the service. */
 export const remainderReport = (order: ReplayOrder, context: TradingContext) => ({
   ...openReport(order, context),
   price: order.realClosePrice,
 })
 
-/** Reports an order that has closed. */
+/** Creates the report about an order that has closed. */
 export const closeReport = (order: ReplayOrder, context: TradingContext) => ({
   ...orderFields(order, context),
   closePrice: order.realClosePrice,

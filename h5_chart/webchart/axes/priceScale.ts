@@ -88,9 +88,8 @@ export function _reCalcCurDisplayParam(panel: _PanelParam, maxMin?: ValueRange |
   const height = plotHeight(panel)
   const { y_axis } = panel
   // A scale that adapts to the visible bars (`fixed`) is fitted with every redraw, any other only once.
-  const mustFit = y_axis.fixed || !y_axis.calc_value_finish
-  // True again after `fitScale`.
-  y_axis.calc_value_finish = !mustFit
+  if (y_axis.fixed) y_axis.calc_value_finish = false
+  const mustFit = !y_axis.calc_value_finish
   const range = mustFit ? zoomedRange(panel, visibleRange, isVolumes) : undefined
   if (height > 0) {
     if (range) fitScale(panel, range, height)
@@ -153,8 +152,8 @@ export function _reCalcCurDisplayParam_origin(panel: _PanelParam, maxMin?: Value
   const { y_axis, hItemFixed, yOffset } = panel
   const cellCount = Math.floor(plotHeight(panel) / hItemFixed)
   // A scale that adapts to the visible bars (`fixed`) is fitted with every redraw, any other only once.
-  const mustFit = y_axis.fixed || !y_axis.calc_value_finish
-  y_axis.calc_value_finish = !mustFit
+  if (y_axis.fixed) y_axis.calc_value_finish = false
+  const mustFit = !y_axis.calc_value_finish
   const range = zoomedRange(panel, maxMin ?? rangeOfVisibleBars(panel), isVolumes)
   if (mustFit && range && cellCount > 0) {
     const margin = (range.max - range.min) / 10

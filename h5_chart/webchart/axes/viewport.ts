@@ -93,8 +93,8 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
   if (!newestBar || !oldestBar) return indexOfFutureTime(time, panel.x_stand_array)
 
   if (time < oldestBar.t) {
-    // Older slots begin a whole number of periods before the oldest bar. Half a period before that bar, a time still
-    // counts as its start.
+    // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts counts as
+    // the later start.
     const periodMs = getPeriodDate(panel.period).v
     return bars.length - 1 + Math.floor((oldestBar.t - time) / periodMs)
   }

@@ -52,7 +52,7 @@ export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar:
     // The chart's own symbol may have opened this slot while the overlaid symbol has no bar in it yet.
     const isSlotEmpty = newestBar.te <= currentSlot.s
     if (isSlotEmpty) bars.unshift(firstBarInSlot(newestBar, liveBar, currentSlot))
-    else bars[0] = updatedBar(newestBar, liveBar, currentSlot, previousBar?.c)
+    else bars[0] = mergedBar(newestBar, liveBar, currentSlot, previousBar?.c)
   } else if (isInSlot(liveBar, nextSlot)) {
     bars.unshift(firstBarInSlot(newestBar, liveBar, nextSlot))
   }
@@ -65,7 +65,7 @@ function firstBarInSlot(previousBar: KLinePoint, liveBar: KLinePoint, { s, e }: 
   return { ...liveBar, t: s, te: e, ...flatPrices(price), ...changeSince(previousBar.c, price) }
 }
 
-function updatedBar(bar: KLinePoint, liveBar: KLinePoint, { s, e }: TimeSlot, previousClose?: number): KLinePoint {
+function mergedBar(bar: KLinePoint, liveBar: KLinePoint, { s, e }: TimeSlot, previousClose?: number): KLinePoint {
   const { c: price, v, a } = liveBar
   const prices = { o: bar.o, h: Math.max(bar.h, price), l: Math.min(bar.l, price), c: price }
   return { t: s, te: e, ...prices, v, a, ...changeSince(previousClose, price) }

@@ -29,7 +29,7 @@ import {
   webChart_msgType,
 } from '../vocabulary/enumerations'
 import { defaultFootprint, type FootprintOptions } from '../vocabulary/footprintOptions'
-import { calculateATR } from './shock_atr'
+import { averageRangeOfClosedBars } from './shock_atr'
 
 const type = 'KLineTypeVolumnFoot'
 
@@ -105,12 +105,7 @@ function getTickLength(panel: _PanelParam, bars: readonly KLinePoint[], options:
   const pointSize = pointSizeOf(panel)
   if (options.lineType === 'Manual') return manualRowHeight(options.tick, pointSize, bars)
 
-  const barCount = Number(options.ATRLength)
-  // Leaves out the newest bar, which is still open. Includes one bar before the others, because the true range of a bar
-  // depends on the previous close.
-  const closedBars = bars.slice(1, barCount + 2)
-  // The averages are sorted oldest first.
-  const averageRange = calculateATR(closedBars, barCount).ExtATRBuffer.at(-1)
+  const averageRange = averageRangeOfClosedBars(bars, Number(options.ATRLength))
   // A row is at least as high as the smallest price step, because there are no prices in between.
   return averageRange ? Math.max(DecimalMul(0.2, averageRange), pointSize) : undefined
 }

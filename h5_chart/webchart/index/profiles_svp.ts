@@ -18,7 +18,7 @@ import { parseTimeString } from '../time/periodCodes'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { currentObjectOf, rowLayoutOf, writePeriodError } from './shared/profileIndicators'
 import { getOrCreateProfile, paintProfiles, requestDueRanges, writePeriodicLegend } from './shared/rangeLists'
-import { calculateATR } from './shock_atr'
+import { averageRangeOfClosedBars } from './shock_atr'
 
 /** What differs between the session volume profile (SVP) and its variant with finer rows (SVP HD). */
 interface ProfileKind {
@@ -41,11 +41,7 @@ const atrLength = 14
  * true range, but at least one point.
  */
 function fineRowHeightInPoints(panel: _PanelParam): number {
-  // Leaves out the newest bar, which is still open. Includes one bar before the others, because the true range of a bar
-  // depends on the previous close.
-  const closedBars = barsOfPanel(panel).slice(1, atrLength + 2)
-  // The averages are sorted oldest first.
-  const averageRange = calculateATR(closedBars, atrLength).ExtATRBuffer.at(-1) ?? 0
+  const averageRange = averageRangeOfClosedBars(barsOfPanel(panel), atrLength) ?? 0
   const rowHeight = averageRange * 0.01
   return Math.max(Math.round(rowHeight * 10 ** panel.y_axis.precision), 1)
 }

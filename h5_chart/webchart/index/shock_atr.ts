@@ -39,6 +39,18 @@ export function calculateATR(
   return { ExtATRBuffer, ExtTRBuffer }
 }
 
+/**
+ * Returns the average true range of the last `barCount` closed bars, or undefined if there are too few. `bars` are
+ * newest first.
+ */
+export function averageRangeOfClosedBars(bars: readonly KLinePoint[], barCount: number): number | undefined {
+  // Leaves out the newest bar, which is still open. Includes one bar before the others, because the true range of a bar
+  // depends on the previous close.
+  const closedBars = bars.slice(1, barCount + 2)
+  // The averages are sorted oldest first.
+  return calculateATR(closedBars, barCount).ExtATRBuffer.at(-1)
+}
+
 export const index_shock_atr = indicator({
   compute: (bars, { period }: { period: number }) => ({
     ExtATRBuffer: calculateATR(bars, period).ExtATRBuffer.reverse(),

@@ -102,7 +102,6 @@ export class MouseEventHandler {
     webChart_EndChangeElemntPos(panel)
     this.fingerIds = idsOf(targetTouches)
     this.touchedPanel = panel
-    // The listener on the document has already stopped a coasting chart, and set `hasStoppedCoasting`.
     this.gesture = isPinch ? new Pinch(touch) : startGesture(touch, panel, this.hasStoppedCoasting)
     // Must follow `startGesture`, which checks whether the crosshair is visible.
     if (engine.showCrossLine) webChart_clearCrossLine(panel)

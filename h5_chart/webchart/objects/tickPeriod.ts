@@ -12,7 +12,6 @@ export function checkPanelIsTick(panel: _PanelParam): boolean {
 /** Whether objects of this type are forbidden on tick charts. Everything is allowed if the page has set no lists. */
 export function checkPeriodDrawInPanel(type: number): boolean {
   if (isIndexType({ type })) {
-    // Without a list, every indicator is allowed.
     const allowedIndicators = page.abledIndexInTick ?? [type]
     return !allowedIndicators.includes(type)
   }

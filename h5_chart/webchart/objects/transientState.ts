@@ -89,7 +89,7 @@ function comparablePoints(drawing: DrawObj, computedPrices: readonly number[]): 
     // Fields are left out here, because objects with deleted fields are slow to compare.
     const { x, y, ing, xIdx, xEditing, yEditing, yPrice, ...fields } = point
     if (!computedPrices.includes(i)) Object.assign(fields, { yPrice })
-    // The slot follows from the time. Only for a point without a time, it must be compared.
+    // The slot follows from the time, so it is compared only if the point has no time.
     if (fields.t === undefined) Object.assign(fields, { xIdx, xEditing })
     return fields
   })
@@ -105,7 +105,7 @@ function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (!isObject(a) || !isObject(b)) return toJsonValue(a) === toJsonValue(b)
   if (Array.isArray(a) !== Array.isArray(b)) return false
-  // Without a merged copy, because each save compares the points of all drawings.
+  // Merging the keys would be slow, because each save compares the points of all drawings.
   const isSameField = (field: string) => isSameValue(a[field], b[field])
   return Object.keys(a).every(isSameField) && Object.keys(b).every((field) => field in a || isSameField(field))
 }

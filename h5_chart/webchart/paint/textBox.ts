@@ -43,7 +43,7 @@ const caretWidth = 2
 
 /** Returns the horizontal and the vertical padding, as numbers and as a CSS value. */
 export function getPaddingSize(padding: number | readonly number[] = 0) {
-  // Unlike destructuring `padding` itself, this also accepts null, which a damaged drawing can contain.
+  // `padding` can also be null in a damaged drawing.
   const [horizontal, vertical = horizontal] = [padding].flat()
   const css = typeof padding === 'object' ? `${vertical}px ${horizontal}px` : `${horizontal}px`
   return { paddingX: Math.trunc(horizontal), paddingY: Math.trunc(vertical), css }

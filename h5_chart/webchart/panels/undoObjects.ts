@@ -7,7 +7,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { page } from '../vocabulary/page'
 import { isIndexType, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { assignObjectFields } from './assignFields'
-import { removeObject, webChart_DeleteGraph, webchart_global_delete_indexObj } from './deletion'
+import { deleteWithoutUndo, removeObject, webchart_global_delete_indexObj } from './deletion'
 import { createAssistPanel } from './layout'
 import { restorePriceScale } from './priceScales'
 import { restoreObject } from './restoreObjects'
@@ -23,7 +23,7 @@ const scheduleLegendLayout = (panel: _PanelParam): void => {
 function deleteObject(obj: DrawObj): void {
   const isUndoable = false
   if (isPlacedAsIndicator(obj)) webchart_global_delete_indexObj(obj, isUndoable)
-  else webChart_DeleteGraph(obj, isUndoable)
+  else deleteWithoutUndo(obj)
 }
 
 /** Deletes the objects with these names. Objects that were added later stay, for example those from another device. */

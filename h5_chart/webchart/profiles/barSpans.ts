@@ -24,7 +24,7 @@ export interface BarSpan {
   endXIdx: number
 }
 
-export interface HighLow extends BarSpan {
+interface HighLow extends BarSpan {
   /** Whether the time range could be found on the time axis. */
   state: boolean
   high: number

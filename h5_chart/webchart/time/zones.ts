@@ -91,8 +91,8 @@ export function getTimezoneType(offset: number): string {
  * Formats an offset as a zone for `zoneOffset`. Accepts any offset, because virtual zones (see `sessions.ts`) can have
  * one that users can't choose.
  */
-const zoneText = (offsetHours: number | undefined) =>
-  offsetHours !== undefined && Number.isFinite(offsetHours) ? `UTC${offsetLabel(offsetHours)}` : 'UTC+08:00'
+const zoneText = (offsetHours: number) =>
+  Number.isFinite(offsetHours) ? `UTC${offsetLabel(offsetHours)}` : 'UTC+08:00'
 
 /**
  * Returns the time zone of a main panel's calendar: the exchange's, or the user's if the symbol has none. `time`

@@ -87,7 +87,6 @@ function drawLineWithText(ctx: CanvasRenderingContext2D, drawing: Drawing<PriceN
   const { clientWidth: width, clientHeight: height } = getTextareaSize(comment, style)
   // The names of the two options are swapped: `verticallyAligned` is the position along the line.
   const fraction = positionsAlongLine[verticallyAligned] ?? positionsAlongLine.center
-  // From the line down to the top of the comment, as a multiple of the comment's height.
   const offset = offsetsFromLine[horizontallyAligned] ?? offsetsFromLine.top
   const isInLine = offset === offsetsFromLine.center
   const segments: HitSegment[] = isInLine

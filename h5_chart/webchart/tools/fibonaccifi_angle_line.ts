@@ -69,13 +69,13 @@ export function getTextNumShowState(labelOptions: readonly LabelOption[]): Sides
 }
 
 /**
- * Paints a ray through the end of each grid line, and wedges between the rays. Returns the visible parts of the rays.
+ * Paints a ray through the end of each grid line, and wedges between the rays. Returns the visible parts of the rays,
+ * and adds the wedges to `assistEraser`.
  */
 function drawBgLine(ctx: Context, drawing: FibonacciFan, levels: readonly LineLevel[], plot: Area): StyledLine[] {
   const fanRays = levels.map(({ style, line: [, target] }) => {
     return { target, style, wedgeStyle: drawing.showBg ? style : undefined }
   })
-  // Also adds the wedges to `assistEraser`.
   return paintFan(ctx, drawing, fanRays, drawing.opacity / 100, plot)
 }
 
@@ -126,7 +126,7 @@ export const fibonaccifi_angle_line: DrawTool<AngleOptions> = {
   draw(ctx, drawing, panel) {
     const { timeLevels, priceLevels } = gridLevels(drawing, panel.wItem)
     const levels = [...timeLevels, ...priceLevels]
-    // `drawBgLine` paints rays and the wedges between them. It returns the rays, and adds the wedges to `assistEraser`.
+    // `drawBgLine` adds the wedges that the eraser can hit.
     drawing.assistEraser = []
     const timeRays = drawBgLine(ctx, drawing, timeLevels, plotArea(panel))
     const priceRays = drawBgLine(ctx, drawing, priceLevels, plotArea(panel))

@@ -7,10 +7,9 @@ import { _draw_all_inflextion_point } from '../paint/primitives'
 import { engine } from '../state/engine'
 import type { Drawing, Point } from '../state/records'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
+import { clamp } from './shared/bounds'
 import { paintHandles } from './shared/handles'
 import { type FillOptions, fillBetween, strokeLine } from './shared/strokes'
-
-const clamp = (value: number, min: number, max: number): number => Math.max(Math.min(value, max), min)
 
 /**
  * Returns the outline of an arrow that becomes wider from its tail to its head. The size of the head depends on the

@@ -41,7 +41,6 @@ const rectangle = createShapeTool({
     }
   },
   drag({ edit_status: draggedHandle, points }, panel, xOffset, yOffset) {
-    // The index of the point whose x moves with the handle, and of the point whose y does.
     const { indexForX, indexForY } = movedPointsByHandle[Number(draggedHandle)]
     for (const [i, point] of points.entries()) {
       const { x, y } = point

@@ -19,7 +19,7 @@ vi.mock('../../../webchart/engine', async () => ({
   ...(await import('../../../webchart/vocabulary/toolTypes')),
 }))
 // Only connections fail in these tests.
-vi.mock('../../net/client', () => ({ hasNoResponse: () => true, isOutcomeUnknown: () => true }))
+vi.mock('../../net/client', () => ({ hasNoResponse: () => true, isRefusal: () => false }))
 // Node.js has its own `navigator`, to which nothing can be assigned.
 vi.hoisted(() =>
   Object.defineProperties(globalThis, { addEventListener: { value() {} }, navigator: { value: { onLine: true } } }),

@@ -5,7 +5,7 @@
  * reported all later changes.
  */
 import { ref } from 'vue'
-import { isOutcomeUnknown } from '../../net/client'
+import { isRefusal } from '../../net/client'
 import { requestUntilAnswered } from '../../net/persistentRequest'
 import type { QuoteSocket } from '../../net/QuoteSocket'
 import type { quotesApi } from '../../net/quotesApi'
@@ -256,7 +256,7 @@ export function useChartSyncer(context: SyncContext) {
       requestUntilAnswered({
         request: uploadAndResolve,
         isStillNeeded: () => currentSession === session,
-        isRefusal: (error) => !isOutcomeUnknown(error),
+        isRefusal,
       })
         .catch((error) => console.warn('The server takes no charts', error))
         .finally(() => {

@@ -7,7 +7,16 @@ import { indexDataMap } from '../../state/engine'
 import type { DrawObj, Point } from '../../state/records'
 import { webChart_ToolType as T } from '../../vocabulary/toolTypes'
 import { createChartPattern, type MergeMatches, positionsInView, type SwingRun } from './shared/chartPattern'
-import { areParallel, breaksOut, fitTrendLines, getUpAndDown, isStraight, sidesOf, slopeOf } from './shared/sides'
+import {
+  areParallel,
+  breaksOut,
+  fitTrendLines,
+  getUpAndDown,
+  isStraight,
+  sidesOf,
+  slopeOf,
+  withoutBreakout,
+} from './shared/sides'
 import { runsOldestFirst } from './shared/swingRuns'
 
 /**
@@ -23,8 +32,7 @@ const qualityRange = [
 
 function isChannel(run: SwingRun, { slopeRaito, diffStep }: (typeof qualityRange)[number]): boolean {
   if (!breaksOut(run)) return false
-  // The last swing is the breakout.
-  const { upArr: highs, downArr: lows } = getUpAndDown(run.slice(0, -1))
+  const { upArr: highs, downArr: lows } = getUpAndDown(withoutBreakout(run))
   const haveSameSlope = areParallel(slopeOf(highs), slopeOf(lows), slopeRaito)
   return haveSameSlope && isStraight(highs, diffStep) && isStraight(lows, diffStep)
 }
@@ -43,7 +51,7 @@ function spanOf({ points }: { points: SwingRun }): { start: number; end: number;
  * one, it isn't added.
  */
 const merge: MergeMatches = (storedChannels, foundChannels) => {
-  // Oldest first.
+  // `foundChannels` are oldest first.
   const newestChannel = foundChannels[foundChannels.length - 1]
   const newest = spanOf(newestChannel)
   const remaining = storedChannels.filter((channel) => {
@@ -75,8 +83,7 @@ const pattern = createChartPattern({
   matchRun: (run, limits) => (isChannel(run, limits) ? { points: run } : undefined),
   merge,
   createFigure(positions) {
-    // The lines end at the last swing before the breakout.
-    const { lines, area } = fitTrendLines(positions.slice(0, -1))
+    const { lines, area } = fitTrendLines(withoutBreakout(positions))
     return { lines, paintOnlyArea: area }
   },
 })
@@ -85,8 +92,7 @@ const pattern = createChartPattern({
  * Returns the path of the price, and two straight lines: from the first to the last high, and the same for the lows.
  */
 function hitLinesOf(path: readonly Point[]): (readonly Point[])[] {
-  // The last point is the breakout, which belongs to no side.
-  const { firstSide, secondSide } = sidesOf(path.slice(0, -1))
+  const { firstSide, secondSide } = sidesOf(withoutBreakout(path))
   const sideLines = [firstSide, secondSide].map((side) => [side[0], side[side.length - 1]])
   return [path, ...sideLines]
 }

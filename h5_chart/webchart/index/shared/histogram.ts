@@ -36,7 +36,7 @@ export function histogram<Name extends string>(
   const visibleBars = (view: View) => getHistogramBars(view, view.firstIndex, view.lastIndex)
   const styleNames = Object.keys(styleConditions)
 
-  /** Returns a legend entry in the colour of a style, with the value of a bar or with "N/A". `format` is optional. */
+  /** Returns a legend entry in the colour of a style, with the value of a bar or with "N/A". */
   function legendEntry({ obj, styles }: Results, styleName: string, bar: IndexBar | undefined): TopLeftTextItem {
     const { lineColor } = styles[styleName]
     if (bar && format) return { text: format(bar.y), color: lineColor }

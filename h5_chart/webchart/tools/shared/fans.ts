@@ -10,7 +10,7 @@ import { fillBand, neighbours, strokeSegments } from './strokes'
 
 type Context = CanvasRenderingContext2D
 
-export interface FanRay {
+interface FanRay {
   /** A point on the ray. */
   readonly target: Point
   readonly style: LineStyle

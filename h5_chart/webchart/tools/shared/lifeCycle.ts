@@ -82,12 +82,11 @@ function startDrawing(panel: _PanelParam, x: number, y: number): DrawObj | undef
 
 /**
  * Returns the point of a drawing for a touch: at the centre of the slot, and at the price to which the magnet snaps it.
- * Both positions are on the display canvas.
+ * The touch and the point are positions on the display canvas.
  */
 function pointAt(drawing: DrawObj, panel: _PanelParam, x: number, y: number): DrawPoint {
   const slot = getXaxisIdx(x - panel.x, panel)
   const snappedY = getActualYByMagnet(panel, x, y, drawing)
-  // `slot.x` is on the display canvas again.
   return { x: slot.x, y: snappedY, xIdx: slot.idx, yPrice: getValueByY(snappedY - panel.y, panel) }
 }
 
