@@ -145,15 +145,18 @@ test('another order with similar values isn’t mistaken for the order that was 
   expect(pendingResult.value).toBe(filledOrder.orderId)
 })
 
-test('before the first tick, an older equal order isn’t mistaken for the order that was just placed', async () => {
-  // The host passes the time of the last price in seconds.
-  useVarietyStore().updateStock({ symbolId: '5625', isStock: true, time: tapTime / 1000 }, { isChange: true })
-  const [olderOrder, placed] = [makeRecord({ openTime: tapTime - 60_000 }), makeRecord()]
-  loadOpen.mockResolvedValue([olderOrder, placed])
-  const result = useOrderStore().createdOrder({ orderType: 0, ticketAmount: 0.1, price: 1 })
-  await wait(0)
-  expect((await result).orderId).toBe(placed.orderId)
-})
+test.each(['time', 'createTime'])(
+  'before the first tick, an older equal order isn’t mistaken for the order that was just placed if the host passes `%s`',
+  async (field) => {
+    // The host passes the time of the last price in seconds.
+    useVarietyStore().updateStock({ symbolId: '5625', isStock: true, [field]: tapTime / 1000 }, { isChange: true })
+    const [olderOrder, placed] = [makeRecord({ openTime: tapTime - 60_000 }), makeRecord()]
+    loadOpen.mockResolvedValue([olderOrder, placed])
+    const result = useOrderStore().createdOrder({ orderType: 0, ticketAmount: 0.1, price: 1 })
+    await wait(0)
+    expect((await result).orderId).toBe(placed.orderId)
+  },
+)
 
 test('the response decides whether an order was placed, even if it arrives late or after a push about an equal order', async () => {
   const slowResponse = delayResponse()

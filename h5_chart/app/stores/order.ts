@@ -98,10 +98,11 @@ export const useOrderStore = defineStore('order', {
     createdOrder(order: OrderRequest): Promise<OrderRecord> {
       if (useReplayStore().isReplay) return replayOpenOrder(order, createTradingContext())
       const symbol = useVarietyStore().currentStock
-      const { symbolId, isStock, time } = symbol
+      const { symbolId, isStock, time, createTime } = symbol
       const accountId = useMainStore().acctId || 0
       const lots = isStock ? order.ticketAmount : lotsOf(symbol, order.ticketAmount).toNumber()
-      const priceTime = priceTimeToMs(Number(time))
+      // Before the first tick, the host may have passed either field.
+      const priceTime = priceTimeToMs(Number(time || createTime))
       return createOrder({ ...order, symbolId, accountId, ts: Date.now() }, { lots, priceTime })
     },
 
