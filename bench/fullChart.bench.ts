@@ -1,5 +1,5 @@
 /**
- * Measures a chart with 1,000 drawings and 20 indicators: how long it takes to scroll, to process a tick
+ * Measures a chart with 1,000 drawings and 21 indicators: how long it takes to scroll, to process a tick
  * or a tap, and to be saved.
  */
 import { createPinia, setActivePinia } from 'pinia'
@@ -42,7 +42,7 @@ function scrollTo(barIndex: number): void {
   webChart_refresh_now(panel)
 }
 
-test(`a chart with ${drawingCount} drawings and 20 indicators scrolls to any bar within the time limit`, async () => {
+test(`a chart with ${drawingCount} drawings and 21 indicators scrolls to any bar within the time limit`, async () => {
   const scrollFunctions = Array.from({ length: 20 }, (_, i) => () => scrollTo(i * 950))
   const maxCost = Math.max(...(await measureCosts(paintingWork, scrollFunctions)))
   expectCost(`Scroll with ${drawingCount} drawings to the slowest bar`, maxCost, paintingWork, 1.6)

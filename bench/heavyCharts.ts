@@ -38,6 +38,8 @@ const indicatorTypes = [
   T.INDEX_SHOCK_STOCH,
   T.INDEX_SHOCK_WPR,
   T.INDEX_TURNOVER_MFI,
+  // All candlestick patterns.
+  T.INDEX_CANDLE,
 ]
 
 /**

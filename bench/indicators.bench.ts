@@ -1,5 +1,5 @@
 /**
- * Measures 20 indicators on one chart: their updates after a tick and after a new bar, their painting, and their
+ * Measures 21 indicators on one chart: their updates after a tick and after a new bar, their painting, and their
  * computation after a batch of older bars.
  */
 import { afterEach, beforeAll, expect, test } from 'vitest'
@@ -43,7 +43,7 @@ function addTick(panel: _PanelParam, isNewBar: boolean): void {
   calcIndexNewData(panel, isNewBar ? ADD : UPDATE, { point: bars[0] })
 }
 
-test('20 indicators are updated within the time limit, and as fast with 20,000 bars as with 1,000', async () => {
+test('21 indicators are updated within the time limit, and as fast with 20,000 bars as with 1,000', async () => {
   const [longChart, shortChart] = [openChart('long', 20_000), openChart('short', 1000)]
   const addTicks = [shortChart, longChart].map((panel) => () => addTick(panel, false))
   const [newBarCost] = await measureCosts(computingWork, [() => addTick(longChart, true)], { callsPerRound: 50 })
@@ -54,26 +54,26 @@ test('20 indicators are updated within the time limit, and as fast with 20,000 b
     tickCost = Math.min(tickCost, longChartCost)
     ratio = Math.min(ratio, longChartCost / shortChartCost)
   }
-  expectCost('Update of 20 indicators by a tick', tickCost, computingWork, 0.3)
-  expectCost('Update of 20 indicators by a new bar', newBarCost, computingWork, 0.3)
+  expectCost('Update of 21 indicators by a tick', tickCost, computingWork, 0.3)
+  expectCost('Update of 21 indicators by a new bar', newBarCost, computingWork, 0.3)
   console.info(
-    `Update of 20 indicators by a tick: ${ratio.toFixed(2)} times as long with 20,000 bars as with 1,000 (limit: 1.5)`,
+    `Update of 21 indicators by a tick: ${ratio.toFixed(2)} times as long with 20,000 bars as with 1,000 (limit: 1.5)`,
   )
   expect(ratio).toBeLessThanOrEqual(1.5)
 })
 
-test('a chart with 20 indicators is painted within the time limit at every zoom level', async () => {
+test('a chart with 21 indicators is painted within the time limit at every zoom level', async () => {
   const panel = openChart('main', 20_000)
   const paintFrames = webchart_rateLevel_range.map(({ wItem, wItemRect }) => () => {
     for (const chartPanel of [panel, ...panel.child])
       webChart_RedrawPanel(Object.assign(chartPanel, { wItem, wItemRect }))
   })
   const maxCost = Math.max(...(await measureCosts(paintingWork, paintFrames)))
-  expectCost('Redraw with 20 indicators at the slowest zoom level', maxCost, paintingWork, 0.6)
+  expectCost('Redraw with 21 indicators at the slowest zoom level', maxCost, paintingWork, 0.6)
 })
 
-test('20 indicators are computed again within the time limit after a batch of older bars', async () => {
+test('21 indicators are computed again within the time limit after a batch of older bars', async () => {
   const panel = openChart('main', 20_000)
   const [cost] = await measureCosts(computingWork, [() => webChart_CalcAllIndexData(panel.name, true)])
-  expectCost('Computation of 20 indicators over 10,000 bars', cost, computingWork, 8)
+  expectCost('Computation of 21 indicators over 10,000 bars', cost, computingWork, 14)
 })

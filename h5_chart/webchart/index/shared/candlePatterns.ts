@@ -54,7 +54,11 @@ function getCandleInfo(bar: Bar): Candle {
   const isBearlish = c < o
   const typeIfNotBullish = isBearlish ? 2 : 0
   return {
-    ...bar,
+    // Not `...bar`: in web views up to Chromium 113, that takes fifty times as long.
+    o,
+    h,
+    l,
+    c,
     type: isBullish ? 1 : typeIfNotBullish,
     isBullish,
     isBearlish,
