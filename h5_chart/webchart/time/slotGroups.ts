@@ -7,29 +7,27 @@ import type { TimeSlot } from '../state/records'
  * shorter than the others.
  */
 export function* groupUnits(intervals: readonly TimeSlot[], unitMs: number, unitsPerSlot: number): Generator<TimeSlot> {
-  const openIntervals = intervals.filter(({ s, e }) => s < e)
-  const totalUnits = openIntervals.reduce((sum, interval) => sum + countUnits(interval, unitMs), 0)
-  for (let first = 0; first < totalUnits; first += unitsPerSlot) {
-    // `first` and `last` are indices in the units of all intervals.
-    const last = Math.min(first + unitsPerSlot, totalUnits) - 1
-    yield { s: findUnit(openIntervals, unitMs, first).s, e: findUnit(openIntervals, unitMs, last).e }
-  }
-}
-
-const countUnits = ({ s, e }: TimeSlot, unitMs: number): number => Math.ceil((e - s) / unitMs)
-
-/** Returns the start and end of a unit. `index` counts the units of all intervals. */
-function findUnit(intervals: readonly TimeSlot[], unitMs: number, index: number): TimeSlot {
-  let remaining = index
+  /** The slot that still needs `missingUnits`. It may have begun before the break. */
+  let openSlot: TimeSlot | undefined
+  let missingUnits = unitsPerSlot
   for (const interval of intervals) {
-    const unitCount = countUnits(interval, unitMs)
-    if (remaining < unitCount) {
-      const start = interval.s + remaining * unitMs
-      return { s: start, e: Math.min(start + unitMs, interval.e) }
+    let time = interval.s
+    while (time < interval.e) {
+      const remainingUnits = Math.ceil((interval.e - time) / unitMs)
+      const units = Math.min(missingUnits, remainingUnits)
+      const unitsEnd = time + units * unitMs
+      openSlot = { s: openSlot?.s ?? time, e: Math.min(unitsEnd, interval.e) }
+      missingUnits -= units
+
+      if (missingUnits === 0) {
+        yield openSlot
+        openSlot = undefined
+        missingUnits = unitsPerSlot
+      }
+      time = unitsEnd
     }
-    remaining -= unitCount
   }
-  throw new RangeError(`There is no unit ${index}`)
+  if (openSlot) yield openSlot
 }
 
 /**
