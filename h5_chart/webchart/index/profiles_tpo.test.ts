@@ -223,18 +223,18 @@ test('the ranges of a market profile stay visible after the user has dragged the
   expect(objSelAssistMap[obj.name].list).toHaveLength(list?.length ?? 0)
 })
 
-test('the letters in the busiest row of a market profile are readable on a light and on a dark background', async () => {
+test('the letters in the busiest row of a market profile and its POC mark are readable on a light and on a dark background', async () => {
   addProfile({ periodLength: 1 })
   await vi.advanceTimersByTimeAsync(5000)
   // Makes the cells large enough for letters.
   Object.assign(panel, { wItem: 77, wItemRect: 51 })
-  const colours = new Set<string>()
+  const colours = { B: new Set<unknown>(), POC: new Set<unknown>() }
   const originalFillText = CanvasRenderingContext2D.prototype.fillText
   const fillText = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText').mockImplementation(function (
     this: CanvasRenderingContext2D,
     ...text
   ) {
-    if (text[0] === 'B') colours.add(String(this.fillStyle))
+    if (text[0] === 'B' || text[0] === 'POC') colours[text[0]].add(this.fillStyle)
     originalFillText.apply(this, text)
   })
   for (const backgroundColor of ['#ffffff', '#111214']) {
@@ -242,7 +242,9 @@ test('the letters in the busiest row of a market profile are readable on a light
     webChart_refresh_now(panel)
   }
   fillText.mockRestore()
-  expect([...colours]).toEqual(['#ffffff', '#000000'])
+  // The letters lie on cells in the colour of the mark.
+  expect([...colours.B]).toEqual(['#ffffff', '#000000'])
+  expect([...colours.POC]).toEqual(['#000000', '#ffffff'])
 })
 
 test.each([

@@ -289,7 +289,7 @@ class MarketPicture {
     const { style } = this
     const { left, cellWidth, rowHeight } = layout
     const y = getYaxisValue(upperPrice, this.panel)
-    this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: style.pocBg, side: 'left' })
+    this.marks.push({ x: left, y: y + (rowHeight - 1) / 2, label: 'POC', color: this.pocColor, side: 'left' })
 
     // Only extends the row if its price was still traded in the last time block.
     if (!style.extendPOC || !style.showBlock || !hasNewestCell) return
