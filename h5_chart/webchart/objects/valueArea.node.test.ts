@@ -19,6 +19,9 @@ test('the value area may contain a row with a negative volume', () => {
   expect(calcPocHandle({ volume: [5, -1, 6] }, 70)).toEqual({ beforeSize: 0, midSize: 2, afterSize: 3 })
 })
 
-test.each(['[5, null, 5]', '[5, null, 6]'])('rows without a volume don’t freeze the page: %s', (rows) => {
-  expect(calcPocHandle({ volume: JSON.parse(rows) }, 70)).toMatchObject({ beforeSize: -1, afterSize: 3 })
+test.each([
+  { rows: '[5, null, 5]', area: { beforeSize: -1, midSize: 0, afterSize: 2 } },
+  { rows: '[4, null, 9, null, 4]', area: { beforeSize: 0, midSize: 2, afterSize: 3 } },
+])('rows without a volume count as 0 in a value area: $rows', ({ rows, area }) => {
+  expect(calcPocHandle({ volume: JSON.parse(rows) }, 70)).toEqual(area)
 })

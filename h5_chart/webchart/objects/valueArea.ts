@@ -41,20 +41,26 @@ export function calcPocHandle(
   let afterSize = midSize + 1
   let areaVolume = largestVolume
   while (areaVolume < maxVolume && (beforeSize >= 0 || afterSize < rows.length)) {
-    // A missing row counts as minus infinity, not as 0, because volumes can be negative: the deltas of a footprint.
-    const volumeBelow = rows[beforeSize] ?? Number.NEGATIVE_INFINITY
-    const volumeAbove = rows[afterSize] ?? Number.NEGATIVE_INFINITY
+    const volumeBelow = volumeOfRow(rows, beforeSize)
+    const volumeAbove = volumeOfRow(rows, afterSize)
     const nextVolume = Math.max(volumeBelow, volumeAbove)
     if (areaVolume + nextVolume > maxVolume) break
 
     areaVolume += nextVolume
-    // Always moves towards an existing row, even if both volumes are missing, so that the loop ends.
+    // Always moves towards an existing row, so that the loop ends.
     const growsDown = beforeSize >= 0 && volumeBelow >= volumeAbove
     if (growsDown) beforeSize--
     else afterSize++
   }
   return { beforeSize, afterSize, midSize }
 }
+
+/**
+ * Returns the volume of a row. A service may respond with null for a row without volume. A row outside of the profile
+ * counts as minus infinity, not as 0, because volumes can be negative: the deltas of a footprint.
+ */
+const volumeOfRow = (rows: readonly number[], row: number): number =>
+  row in rows ? (rows[row] ?? 0) : Number.NEGATIVE_INFINITY
 
 /** Stores the value area of a profile drawing in its data. Does nothing if the data has no volumes yet. */
 export function calcPoc(drawObj: DrawObj): void {
