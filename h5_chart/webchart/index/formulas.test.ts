@@ -8,6 +8,7 @@ import { createIndicator } from '../panels/addIndicator'
 import { indexDataMap, panelPointsMap, webChartPanelArray } from '../state/engine'
 import type { KLinePoint } from '../state/records'
 import { addPanel, clearCharts, volatileBars } from '../testing/fixtures'
+import { indexNewDataType } from '../vocabulary/enumerations'
 import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { applyToEnum } from '../vocabulary/priceSource'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
@@ -200,4 +201,15 @@ test('decimals of a period are ignored, and a period that is still being typed c
     expect(values(type, 2.5)).toEqual(values(type, 2))
     expect(values(type, Number.NaN)).toEqual(values(type, 0))
   }
+})
+
+test('a Stochastic Oscillator whose saved settings lack the %D period still has its main line', () => {
+  const { stochList } = seriesOf(T.INDEX_SHOCK_STOCH)
+  const obj = Object.assign(createIndicator(T.INDEX_SHOCK_STOCH), { belong: 'main' })
+  const { strandOption } = obj
+  strandOption.option = strandOption.option.filter(({ name }: { name: string }) => name !== 'dPeriod')
+  const stochastic = indexModules.find(T.INDEX_SHOCK_STOCH)
+  stochastic?.calc?.(obj, 0, 1170)
+  stochastic?.calcNewData?.(obj, indexNewDataType.UPDATE, { point: bars[0] })
+  expect(indexDataMap[obj.name].stochList).toEqual(stochList)
 })

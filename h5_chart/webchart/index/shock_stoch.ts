@@ -37,7 +37,8 @@ function signalLine(stochList: readonly number[], barCount: number, settings: Se
 
 export const index_shock_stoch = indicator({
   compute(bars, settings: Settings, previous) {
-    const { kPeriod, slowing, dPeriod, calMode, priceField } = settings
+    // Damaged settings may lack `dPeriod`. The main line doesn't need it.
+    const { kPeriod, slowing, dPeriod = 1, calMode, priceField } = settings
     const hasEnoughBars = bars.length > kPeriod + dPeriod + slowing
     if (!previous && !hasEnoughBars) return { stochList: [], signalList: [] }
 
