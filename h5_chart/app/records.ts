@@ -206,9 +206,9 @@ export interface SyncRecord {
   updateTime: number
   source: string
   /**
-   * Only for provisional charts: the symbol for which the chart was created. At that time, the page didn't know yet
-   * whether the user has a saved chart for the symbol. The provisional chart may later be merged into that saved chart,
-   * unless it is uploaded first. This field is never uploaded.
+   * Only for provisional charts, which were first saved in full screen: the symbol for which the chart was created. The
+   * user may have a saved chart for the symbol that the page doesn't know yet. The provisional chart is then merged into
+   * it, unless it is uploaded first. This field is never uploaded.
    */
   begunFor?: string
 }

@@ -25,9 +25,9 @@ export interface OrderRequest extends EditableValues {
   ticketAmount: number
   digits?: number
   slippage?: number | string
-  /** 1 for a buy, 2 for a sell. Only the trading service reads this field. */
+  /** 1 for a buy, 2 for a sell. The simulated account ignores this field. */
   direction?: number
-  /** Size in lots. Only the trading service reads this field. */
+  /** Size in lots. The simulated account ignores this field. */
   count?: number
   /** The order type, for orders from the quick-trade bar. Only the trading service reads this field. */
   operation?: number

@@ -212,7 +212,10 @@ function addTickAsBar(panel: _PanelParam, bars: KLinePoint[], tick: TickData, or
   updateAfterNewBar(panel, { point: tick, originTick })
 }
 
-/** Lets the page load the closed bar from the server. The delay gives the server time to complete the bar. */
+/**
+ * Reports a closed bar to hosts, which may load it again from the server. The page ignores this message. The delay gives
+ * the server time to complete the bar.
+ */
 function requestClosedBar(panelParam: _PanelParam, closedBar: KLinePoint, _point: TickData): void {
   const curRangeObj: TimeSlot = { s: closedBar.t, e: closedBar.te }
   setTimeout(() => webChart_sendMsg(webChart_msgType.LOAD_ONE_KLINE, { curRangeObj, panelParam, _point }), 1000)

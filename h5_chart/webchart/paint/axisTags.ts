@@ -127,9 +127,9 @@ export function drawTimeInXAxis(ctx: Context, drawObj: DrawObj, panelParam: _Pan
   const isVisible = x >= 0 && x <= right
   if (!x_axis.visibility || !mainPanel || !isVisible) return
 
-  // Only vertical lines and cross lines always have a time tag. They lead through all panels.
-  const crossesAllPanels = toolInfoOf(drawObj).hasTimeTag
-  const target = crossesAllPanels ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, bottom: height }
+  // Only vertical lines and cross lines always have a time tag. It is at the bottom of the whole chart.
+  const isBelowChart = toolInfoOf(drawObj).hasTimeTag
+  const target = isBelowChart ? bottomOfChart(ctx, panelParam, mainPanel) : { ctx, bottom: height }
   const top = target.bottom - x_axis.height + x_axis.font_y_offset
   const time = displayedTime(webChart_getTimeStampByXInPanel(x, panelParam))
   const fill = getTagColour(drawObj.lineColor)

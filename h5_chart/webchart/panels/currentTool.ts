@@ -50,7 +50,7 @@ export function chooseTool(type?: number): void {
 
 /**
  * Deactivates a drawing tool after a tap beside the chart. Does nothing if this tap has just chosen the tool. The icon
- * tool stays active until its icon is placed.
+ * tool and the zoom box stay active until they are used.
  */
 export function deactivateDrawingTool(): void {
   const { HORIZONTAL_LINE, ICON, MEASURE } = webChart_ToolType

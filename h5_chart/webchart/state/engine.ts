@@ -43,8 +43,8 @@ export const indexDataMap: Record<string, IndexData> = {}
 export const objSelAssistMap: Record<string, ObjSelAssist> = {}
 
 /**
- * The user's settings for charts, written by the page. With `kLineTime` 2, a bar is labelled with the end time of its
- * slot, otherwise with the start time.
+ * The user's settings for charts. With `kLineTime` 2, which the page writes, a bar is labelled with the end time of its
+ * slot, otherwise with the start time. Only hosts write `dragTrading` (see `render/orderTouch.ts`).
  */
 export const webChart_OperateHabit: { kLineTime?: number; dragTrading?: number } = {}
 
@@ -83,7 +83,7 @@ class EngineState {
   /** Whether the dragged object (`_curEditDrawObj`) has already moved. Written by `input/`. */
   webchart_current_editObj_isDrag: boolean = false
   _curDrawingToolType: number = webChart_ToolType.MOUSE
-  /** The tool to return to after a drawing tool, such as the crosshair. */
+  /** The tool to return to after a drawing tool. Only hosts change it. */
   _prevToolType: number = webChart_ToolType.CROSSHAIR
   /** The picture that is selected in the icon picker, as options for the next icon drawing. */
   _webchart_icon_model_item_select_options: Readonly<Record<string, unknown>> | null = null
@@ -93,7 +93,7 @@ class EngineState {
   showCrossLine: boolean = false
   /** Position of the crosshair, null while it is hidden. Set by `input/`, cleared by `render/crosshair.ts`. */
   webchartContainerAreaMouseMove_event: PointerPosition | null = null
-  /** Start of a measurement with the crosshair. Set to begin one; cleared at the end of the touch. */
+  /** Start of a measurement with the crosshair. Only hosts begin one. Cleared at the end of the touch. */
   webchart_cross_draw_measure_startInfo: CrossMeasureStart | null = null
   /** Whether the shift key of an attached keyboard is pressed. Written by `input/shiftKey.ts`. */
   __shiftPressed: boolean = false
@@ -114,7 +114,7 @@ class EngineState {
   _prevClickedDrawObjName: string | null = null
   /**
    * What the last touch has hit, with one field for each part of an order: the line of an open order, the icon of a
-   * closed order, the dashed line of a closed order, and the pinned order.
+   * closed order, the dashed line of a closed order, and the pinned order. Only hosts pin orders.
    */
   webchart_cur_select_orderLine_info: (OrderRecord & { readonly selectLineType: 1 | 2 | 3 }) | null = null
   webchart_cur_select_order_history_info: (OrderRecord & { readonly isOpen: boolean }) | null = null
