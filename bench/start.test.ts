@@ -6,8 +6,11 @@ import { execFileSync } from 'node:child_process'
 import type { Browser } from 'playwright'
 import { expect, test } from 'vitest'
 import { launchBrowser, phoneOptions } from '../e2e/browser'
+import type { ChartWindow } from '../e2e/chartWindow'
 import { chartAddress } from '../standin/host/address'
 import { startStandin } from '../standin/standin'
+
+declare const window: ChartWindow & { candlesShown(time: number): void }
 
 const maxRatio = 7.5
 const roundCount = 11
@@ -29,17 +32,16 @@ const runReferenceScript = () => Number(execFileSync(process.execPath, ['-e', re
  * in the page before the page's own scripts.
  */
 function openSymbolEarly(stockJson: string): void {
-  const page = Object(window)
   const checkForCandles = (): void => {
-    const isPainted = Object.values<unknown[]>(page.panelPointsMap ?? {}).some((bars) => bars.length > 1)
+    const isPainted = Object.values<unknown[]>(window.panelPointsMap ?? {}).some((bars) => bars.length > 1)
     // The painted candles are visible when the next frame begins.
-    requestAnimationFrame(isPainted ? (time) => page.candlesShown(time) : checkForCandles)
+    requestAnimationFrame(isPainted ? (time) => window.candlesShown(time) : checkForCandles)
   }
   // The page calls this setter when it defines `openChart`.
-  Object.defineProperty(page, 'openChart', {
+  Object.defineProperty(window, 'openChart', {
     configurable: true,
     set(openChart: (json: string) => void) {
-      Object.defineProperty(page, 'openChart', { value: openChart, writable: true })
+      Object.defineProperty(window, 'openChart', { value: openChart, writable: true })
       setTimeout(() => openChart(stockJson))
     },
   })

@@ -5,8 +5,11 @@ import { symbolById } from '../standin/market/symbols'
 import { quoteOf } from '../standin/services/quotes'
 import { users } from '../standin/users'
 import { activateTool, ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 const silver = '562512062912135168'
 
@@ -60,7 +63,7 @@ test('moving the chart to a past date shows the bars of that date, and moving it
   await chart.waitUntilLoaded()
   const middle = await chart.middleTime()
   expect(Math.abs(middle - date)).toBeLessThan(3 * 3_600_000)
-  await chart.call('webChart_ScrollToNewKLine', await chart.panelName())
+  await chart.page.evaluate((name) => window.webChart_ScrollToNewKLine(name), await chart.panelName())
   await expect.poll(async () => (await chart.bars())[0]?.[0]).toBe(Date.UTC(2026, 2, 18, 14))
   await chart.waitUntilLoaded()
   await chart.expectMarketBars(1, 1)
@@ -132,7 +135,7 @@ test('the price is grey while the page is offline; if the page is online again a
   const { askPrice, bidPrice, close } = quoteOf(symbolById(gold)!, lastTick(symbolById(gold)!, standin.clock.now())!)
   await expect.poll(() => price.locator('strong').textContent()).toBe(Number(close).toFixed(2))
   expect(await chart.storeState<object>('variety')).toMatchObject({ stock: { askPrice, bidPrice } })
-  const priceOnChart = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0]._newPrice_obj)
+  const priceOnChart = () => chart.page.evaluate(() => window.webChartPanelArray[0]._newPrice_obj)
   await expect.poll(priceOnChart).toMatchObject({ c: Number(close), sell: Number(askPrice), buy: Number(bidPrice) })
 })
 
@@ -168,11 +171,8 @@ test('undo and redo of a symbol change don’t mix the data of the two symbols',
   expect(await chart.storeState('chart')).toMatchObject({ panelData: { adjustment: 0 } })
 
   const callUndoLog = async (action: 'cancel' | 'redo') => {
-    const name = await chart.panelName()
-    await chart.page.evaluate(
-      ([functionName, panelName]) => Object(window).webchart_history_center[functionName](panelName),
-      [action, name],
-    )
+    const call = [action, await chart.panelName()] as const
+    await chart.page.evaluate(([name, panelName]) => window.webchart_history_center[name](panelName), call)
   }
   await callUndoLog('cancel')
   const { stockName, active, stockStatus, symbolType } = originalStock as Record<string, unknown>

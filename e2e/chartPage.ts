@@ -4,11 +4,15 @@
  */
 import type { Browser, BrowserContext, Locator, Page, Request } from 'playwright'
 import { expect } from 'vitest'
+import type { PageEvents } from '../h5_chart/app/eventBus'
 import { type ChartUrlOptions, chartAddress } from '../standin/host/address'
 import type { Unit } from '../standin/market/slots'
 import { standardBars } from '../standin/services/bars'
 import type { Standin } from '../standin/standin'
 import { phoneOptions } from './browser'
+import type { ChartWindow, HostFunctions } from './chartWindow'
+
+declare const window: ChartWindow
 
 /** Symbol id of gold. */
 export const gold = '5625'
@@ -69,19 +73,18 @@ export class ChartPage {
     await this.page.locator('button[aria-disabled]').first().waitFor({ state: 'detached' })
   }
 
-  /** Calls a function that the page has put on `window`, such as those for hosts. */
-  call(functionName: string, ...args: unknown[]): Promise<unknown> {
-    return this.page.evaluate(
-      ([key, values]) => void Object(window)[key as string](...(values as unknown[])),
-      [functionName, args],
-    )
+  /** Calls a function that the page offers to the host. */
+  call(functionName: keyof HostFunctions, json?: string): Promise<void> {
+    return this.page.evaluate(([name, argument]) => void window[name](argument), [functionName, json] as const)
   }
 
   /** Sends an event on the page's event bus. */
-  emit(event: string, ...args: unknown[]): Promise<void> {
+  emit<Event extends keyof PageEvents>(event: Event, ...args: PageEvents[Event]): Promise<void> {
+    const values: unknown[] = args
+    // `Reflect.apply` doesn't check the types, because TypeScript can't match the arguments with their event here.
     return this.page.evaluate(
-      ([name, eventArgs]) => void Object(window).eventBus.emit(name, ...(eventArgs as unknown[])),
-      [event, args] as const,
+      ([name, eventArgs]) => void Reflect.apply(window.eventBus.emit, window.eventBus, [name, ...eventArgs]),
+      [event, values] as const,
     )
   }
 
@@ -121,7 +124,7 @@ export class ChartPage {
   /** Shows or hides the grid, and lets the engine record the change, as hosts do. */
   toggleGrid(): Promise<void> {
     return this.page.evaluate(() => {
-      const { webChartPanelArray, webChartRecordNewOperation } = Object(window)
+      const { webChartPanelArray, webChartRecordNewOperation } = window
       const [panel] = webChartPanelArray
       panel.coodGrid_visibility = !panel.coodGrid_visibility
       webChartRecordNewOperation()
@@ -131,10 +134,10 @@ export class ChartPage {
   /** Returns the bars of the current chart, newest first. */
   bars(): Promise<Bar[]> {
     return this.page.evaluate(() => {
-      const { panelPointsMap } = Object(window)
+      const { panelPointsMap } = window
       const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
       const bars = panelPointsMap[$pinia.state.value.chart.panelData.panelName] ?? []
-      return bars.map(({ t, o, h, l, c }: Record<string, number>) => [t, o, h, l, c].map(Number))
+      return bars.map(({ t, o, h, l, c }): Bar => [t, o, h, l, c])
     })
   }
 
@@ -152,9 +155,9 @@ export class ChartPage {
 
   /** Adds indicators, as the indicator picker does. Waits for their code, which loads after the first candles. */
   async addIndicators(...types: number[]): Promise<void> {
-    await this.page.waitForFunction(() => 'index_trend_ma' in window)
+    await this.page.waitForFunction(() => window.index_trend_ma)
     await this.page.evaluate((typeCodes) => {
-      const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
+      const { webChartPanelArray, createIndicator, webChart_NewIndexType } = window
       for (const type of typeCodes) webChart_NewIndexType(createIndicator(type), webChartPanelArray[0])
     }, types)
   }
@@ -190,7 +193,7 @@ export class ChartPage {
       eTime: this.standin.clock.now(),
     }
     return this.page.evaluate((data) => {
-      const { webChart_sendMsg, webChart_msgType } = Object(window)
+      const { webChart_sendMsg, webChart_msgType } = window
       webChart_sendMsg(webChart_msgType.SHOW_EVENT_DIALOG, { event: { data } })
     }, marker)
   }
@@ -200,11 +203,10 @@ export class ChartPage {
   /** Scrolls `barCount` bars towards the past, as a long swipe does. */
   scrollBack(barCount: number): Promise<void> {
     return this.page.evaluate((count) => {
-      const engine = Object(window)
-      const [panel] = engine.webChartPanelArray
-      engine.webChart_SetMainPanelXOffset(panel, panel.xOffset + count * panel.wItem)
-      engine.webChart_refresh_now(panel)
-      engine.webChart_TryNeedMoreData(panel)
+      const [panel] = window.webChartPanelArray
+      window.webChart_SetMainPanelXOffset(panel, panel.xOffset + count * panel.wItem)
+      window.webChart_refresh_now(panel)
+      window.webChart_TryNeedMoreData(panel)
     }, barCount)
   }
 
@@ -224,9 +226,8 @@ export class ChartPage {
   /** Returns the time in the middle of the visible range. */
   middleTime(): Promise<number> {
     return this.page.evaluate(() => {
-      const engine = Object(window)
-      const [panel] = engine.webChartPanelArray
-      return engine.webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel).s
+      const [panel] = window.webChartPanelArray
+      return window.webChart_getTimeStampByXInPanel((panel.width - panel.y_axis.width) / 2, panel).s
     })
   }
 
@@ -257,8 +258,8 @@ export class ChartPage {
 
 /** Activates a drawing tool. Resolves once the tool's code has loaded, so that the next tap draws. */
 export async function activateTool(page: Page, toolType: number): Promise<void> {
-  await page.evaluate((type) => Object(window).webChart_SetCurrentToolType(type), toolType)
-  await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, toolType)
+  await page.evaluate((type) => window.webChart_SetCurrentToolType(type), toolType)
+  await page.waitForFunction((type) => window._curDrawingToolType === type, toolType)
 }
 
 /**

@@ -6,8 +6,11 @@ import { call, signedInUser } from '../standin/testing'
 import { users } from '../standin/users'
 import { phoneOptions } from './browser'
 import { activateTool, ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow & { saved: string }
 
 const euro = '5601'
 
@@ -38,11 +41,8 @@ async function drawLine(y: number): Promise<void> {
 /** Returns the symbol of the chart, and the number of its horizontal lines. */
 const symbolAndLineCount = () =>
   chart.page.evaluate(() => {
-    const { _drawObjArray, webChartPanelArray } = Object(window)
-    return [
-      webChartPanelArray[0].stock.symbolId,
-      _drawObjArray.filter(({ type }: { type: number }) => type === 6).length,
-    ]
+    const { _drawObjArray, webChartPanelArray } = window
+    return [webChartPanelArray[0].stock?.symbolId, _drawObjArray.filter(({ type }) => type === 6).length]
   })
 
 test('a symbol that is found by a part of its name opens on the current chart, which keeps its drawings', async () => {
@@ -212,7 +212,7 @@ test('the next user gets neither the deleted nor the unsaved drawings of the pre
   await chart.page.getByLabel('Delete').tap()
   await chart.call('logout')
   await chart.page.evaluate(() => {
-    const { webchart_history_center, webChartPanelArray } = Object(window)
+    const { webchart_history_center, webChartPanelArray } = window
     webchart_history_center.cancel(webChartPanelArray[0].name)
   })
   expect(await symbolAndLineCount()).toEqual([gold, 0])
@@ -285,15 +285,14 @@ test('charts that take too much of the local storage are moved to the database, 
  */
 const layout = () =>
   chart.page.evaluate(() => {
-    const { _drawObjArray, isIndexType, webChartPanelArray } = Object(window)
+    const { _drawObjArray, isIndexType, webChartPanelArray } = window
     const [main] = webChartPanelArray
-    const panelIndexOf = (name: string) =>
-      webChartPanelArray.findIndex((panel: { name: string }) => panel.name === name)
+    const panelIndexOf = (name: string) => webChartPanelArray.findIndex((panel) => panel.name === name)
     return _drawObjArray
-      .filter((obj: { type: number }) => obj.type === 6 || (isIndexType(obj) && obj.type !== 404))
-      .map(({ type, belong, draw_where, y_control, symbolId }: Record<string, string | number>) =>
+      .filter((obj) => obj.type === 6 || (isIndexType(obj) && obj.type !== 404))
+      .map(({ type, belong, draw_where, y_control, symbolId }) =>
         Number(type) === 6
-          ? `line ${panelIndexOf(String(belong))} ${symbolId === main.stock.symbolId}`
+          ? `line ${panelIndexOf(String(belong))} ${symbolId === main.stock?.symbolId}`
           : `${type} ${panelIndexOf(String(draw_where))} ${panelIndexOf(String(y_control))}`,
       )
       .sort()
@@ -302,7 +301,7 @@ const [average, macd] = [208, 307]
 
 test('a template replaces the indicators and lines on the chart of another symbol, and can be undone in one step', async () => {
   await chart.addIndicators(average, macd)
-  const subPanelY = await chart.page.evaluate(() => Object(window).webChartPanelArray[1].y)
+  const subPanelY = await chart.page.evaluate(() => window.webChartPanelArray[1].y)
   await drawLine(200)
   await drawLine(subPanelY + 40)
   const templateLayout = ['208 0 0', '307 1 1', 'line 0 true', 'line 1 true']
@@ -327,9 +326,9 @@ test('a template replaces the indicators and lines on the chart of another symbo
   await openTemplates()
   await tap('.sheet .entry', 'Swing')
   await expect.poll(layout).toEqual(templateLayout)
-  const callUndoLog = (action: string) =>
+  const callUndoLog = (action: 'cancel' | 'redo') =>
     chart.page.evaluate((functionName) => {
-      const { webchart_history_center, webChartPanelArray } = Object(window)
+      const { webchart_history_center, webChartPanelArray } = window
       webchart_history_center[functionName](webChartPanelArray[0].name)
     }, action)
   await callUndoLog('cancel')
@@ -343,7 +342,7 @@ test('a template replaces the indicators and lines on the chart of another symbo
   await tap('.van-dialog__confirm')
   await expect.poll(() => chart.page.locator('.sheet .entry', { hasText: 'Swing' }).count()).toBe(0)
 
-  const barWidth = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].wItem)
+  const barWidth = () => chart.page.evaluate(() => window.webChartPanelArray[0].wItem)
   const initialWidth = await barWidth()
   await tap('.sheet .entry button', 'Trend')
   await expect.poll(layout).toEqual(['203 0 0', '208 0 0', '307 1 1'])
@@ -376,7 +375,7 @@ test('a chart can be shared by a link with a preview image, and saved as an imag
   await chart.page.waitForFunction(() => 'saved' in window)
   const imageSize = await chart.page.evaluate(async () => {
     const image = new Image()
-    image.src = JSON.parse(Object(window).saved).base64
+    image.src = JSON.parse(window.saved).base64
     await image.decode()
     return [image.width, image.height]
   })

@@ -6,8 +6,11 @@ import { orderStatus } from '../standin/services/orders'
 import { users } from '../standin/users'
 import { phoneOptions } from './browser'
 import { activateTool, ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 const yen = '5602'
 const bitcoin = '5701'
@@ -19,7 +22,7 @@ beforeEach(async () => {
   await chart.waitForBars()
 })
 
-const currentSymbolId = () => chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId as string)
+const currentSymbolId = () => chart.page.evaluate(() => window.webChartPanelArray[0].stock?.symbolId)
 
 test('a symbol that undo restores while the page is offline gets live prices once the page is online again', async () => {
   await chart.emit('changeStock', standin.control.stock({ symbolId: yen }))
@@ -27,7 +30,7 @@ test('a symbol that undo restores while the page is offline gets live prices onc
   await chart.waitForBars()
   standin.control.offline({ ms: 60_000 })
   await chart.page.evaluate(() => {
-    const { webchart_history_center, webChartPanelArray } = Object(window)
+    const { webchart_history_center, webChartPanelArray } = window
     webchart_history_center.cancel(webChartPanelArray[0].name)
   })
   await chart.page.getByText('Please try again').waitFor()
@@ -74,10 +77,10 @@ test('the market’s first bars are visible after a jump to them, even if the pr
   await chart.emit('kLineJump', Date.UTC(1990, 0, 1))
   const isFirstBarVisible = () =>
     chart.page.evaluate(() => {
-      const { getYaxisValue, panelPointsMap, webChartPanelArray } = Object(window)
+      const { getYaxisValue, panelPointsMap, webChartPanelArray } = window
       const [panel] = webChartPanelArray
       const firstBar = panelPointsMap[panel.name]?.at(-1)
-      const y = firstBar?.t < Date.UTC(2016, 0) ? getYaxisValue(firstBar.c, panel) : -1
+      const y = firstBar && firstBar.t < Date.UTC(2016, 0) ? getYaxisValue(firstBar.c, panel) : -1
       return y > 0 && y < panel.height
     })
   await expect.poll(isFirstBarVisible).toBe(true)
@@ -125,7 +128,7 @@ test('a period, a price adjustment and a date that the user chooses while a symb
     const marketBars = chart.marketBars(0, 5, 1000, await currentSymbolId())
     expect(marketBars, name).toContainEqual((await chart.bars())[200])
     expect(Math.abs((await chart.middleTime()) - date), name).toBeLessThan(3_600_000)
-    expect(await chart.page.evaluate(() => Object(window).webChartPanelArray[0].adjustment), name).toBe(1)
+    expect(await chart.page.evaluate(() => window.webChartPanelArray[0].adjustment), name).toBe(1)
   }
   expect(await currentSymbolId()).toBe(bitcoin)
 })
@@ -235,8 +238,8 @@ test('the chart shows the date that the user has chosen, even if its bars fail t
   })
   const leftEdgeTime = () =>
     page.evaluate(() => {
-      const { webChart_GetDataAtBothEnds, webChartPanelArray } = Object(window)
-      return webChart_GetDataAtBothEnds(webChartPanelArray[0].name)?.left.t
+      const { webChart_GetDataAtBothEnds, webChartPanelArray } = window
+      return webChart_GetDataAtBothEnds(webChartPanelArray[0].name)?.left?.t
     })
   const initialTime = await leftEdgeTime()
   standin.control.fail({ path: 'postOrvKline' })
@@ -251,7 +254,7 @@ test('the chart shows the date that the user has chosen, even if its bars fail t
 
   // Scrolling to the newest bar works even if the chart has no bars at the moment.
   await refuseTerms(firstAccount)
-  await page.evaluate(() => Object(window).webChart_ScrollToNewKLine(Object(window).webChartPanelArray[0].name))
+  await page.evaluate(() => window.webChart_ScrollToNewKLine(window.webChartPanelArray[0].name))
   await expect.poll(() => chart.expectMarketBars(0, 5).then(() => true, String)).toBe(true)
 })
 
@@ -548,9 +551,7 @@ test('an order that was closed while the connection was cut appears as closed on
   const { orderId } = await standin.control.order(order)
   const status = () =>
     chart.page.evaluate(
-      (id) =>
-        Object(window).chart_order_list.find((orderOnChart: { orderId: number }) => orderOnChart.orderId === id)
-          ?.orderStatus,
+      (id) => window.chart_order_list.find((orderOnChart) => orderOnChart.orderId === id)?.orderStatus,
       orderId,
     )
   await expect.poll(status).toBe(orderStatus.filled)
@@ -628,7 +629,7 @@ test('a device whose clock is behind shows the newest bars and the right countdo
   await expect.poll(() => chart.expectMarketBars(0, 1).then(() => true, String)).toBe(true)
   const countdown = () =>
     chart.page.evaluate(() => {
-      const { webchart_kLine_draw_common, webChartPanelArray } = Object(window)
+      const { webchart_kLine_draw_common, webChartPanelArray } = window
       return webchart_kLine_draw_common.formatFinishTime(webChartPanelArray[0])
     })
   await expect.poll(countdown).toMatch(/^00:/)

@@ -5,8 +5,11 @@ import { call, signedInUser } from '../standin/testing'
 import { users } from '../standin/users'
 import { phoneOptions } from './browser'
 import { activateTool, ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 const horizontalLine = 6
 
@@ -69,18 +72,18 @@ export class Device {
   /** Returns the names of the horizontal lines on the chart. */
   lineNames = (): Promise<string[]> =>
     this.chart.page.evaluate(() =>
-      Object(window)
-        ._drawObjArray.filter(({ type }: { type: number }) => type === 6)
-        .map(({ name }: { name: string }) => name)
+      window._drawObjArray
+        .filter(({ type }) => type === 6)
+        .map(({ name }) => name)
         .sort(),
     )
 
   /** Returns the prices of the horizontal lines on the chart. */
   linePrices = (): Promise<number[]> =>
     this.chart.page.evaluate(() =>
-      Object(window)
-        ._drawObjArray.filter(({ type }: { type: number }) => type === 6)
-        .map(({ points: [{ yPrice }] }: { points: { yPrice: number }[] }) => Math.round(yPrice * 100) / 100)
+      window._drawObjArray
+        .filter(({ type }) => type === 6)
+        .map(({ points: [{ yPrice }] }) => Math.round(Number(yPrice) * 100) / 100)
         .sort(),
     )
 
@@ -113,7 +116,7 @@ export class Device {
 
   undo = () =>
     this.chart.page.evaluate(() => {
-      const { webchart_history_center, webChartPanelArray } = Object(window)
+      const { webchart_history_center, webChartPanelArray } = window
       webchart_history_center.cancel(webChartPanelArray[0].name)
     })
 

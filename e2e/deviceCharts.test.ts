@@ -6,8 +6,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { guest } from '../standin/testing'
 import { users } from '../standin/users'
 import { gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { Device, expectSyncedLines, serverCharts, startTwoDevices } from './device'
 import { setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 let deviceA: Device
 let deviceB: Device
@@ -23,13 +26,8 @@ const euro = '5601'
 /** Returns the bar display, symbol, price adjustment and period of a device's chart. */
 const chartSettingsOf = ({ chart }: Device) =>
   chart.page.evaluate(() => {
-    const [{ k_line_type, stock, adjustment, period }] = Object(window).webChartPanelArray
-    return {
-      display: k_line_type as number,
-      symbolId: stock.symbolId as string,
-      adjustment: adjustment as number,
-      period,
-    }
+    const [{ k_line_type, stock, adjustment, period }] = window.webChartPanelArray
+    return { display: k_line_type, symbolId: stock?.symbolId, adjustment, period }
   })
 
 /** Switches Sync on or off on device B. */

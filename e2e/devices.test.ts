@@ -1,8 +1,11 @@
 /** Tests that drawings from two devices of a user are kept, whatever the state of their connections and clocks. */
 import { beforeEach, expect, test } from 'vitest'
 import { activateTool } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { createPushSilencer, Device, expectSyncedLines, serverCharts, startTwoDevices } from './device'
 import { setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 let deviceA: Device
 let deviceB: Device
@@ -147,10 +150,7 @@ test('changes from another device don’t interrupt the text that the user is wr
   expect([await textField.inputValue(), (await deviceA.lineNames()).length]).toEqual(['Held twice', 1])
   await deviceA.tap(600)
   await expectLines(2)
-  const text = () =>
-    deviceB.chart.page.evaluate(
-      () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 82)?.value,
-    )
+  const text = () => deviceB.chart.page.evaluate(() => window._drawObjArray.find(({ type }) => type === 82)?.value)
   await expect.poll(text).toBe('Held twice')
 })
 
@@ -170,14 +170,14 @@ test('hundreds of deleted lines stay deleted, even if another device was offline
   /** Deletes all lines in one step, or the first `count` lines one by one. */
   const deleteLines = (count?: number) =>
     deviceA.chart.page.evaluate((end) => {
-      const { _drawObjArray, webChartPanelArray, webChart_DeleteDrawIndex, webChart_DeleteGraph } = Object(window)
-      const lines = _drawObjArray.filter(({ type }: { type: number }) => type === 6)
+      const { _drawObjArray, webChartPanelArray, webChart_DeleteDrawIndex, webChart_DeleteGraph } = window
+      const lines = _drawObjArray.filter(({ type }) => type === 6)
       if (end) for (const drawing of lines.slice(0, end)) webChart_DeleteGraph(drawing)
       else webChart_DeleteDrawIndex(webChartPanelArray[0].name, 1)
     }, count)
   await deviceA.chart.page.evaluate((count) => {
-    const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
-    for (let i = 0; i < count; i++) webChart_CopyDrawObj(_drawObjArray.at(-1))
+    const { _drawObjArray, webChart_CopyDrawObj } = window
+    for (let i = 0; i < count; i++) webChart_CopyDrawObj(_drawObjArray.at(-1)!)
   }, lineCount)
   await expectLines(lineCount + 1)
   await deleteLines()

@@ -3,8 +3,11 @@ import { expect, test } from 'vitest'
 import { call, signedInUser } from '../standin/testing'
 import { users } from '../standin/users'
 import { activateTool, ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -19,18 +22,13 @@ test('the user can recolour a retracement, apply a template to it, copy and dele
   const touch = await TouchInput.create(page)
   const lineColours = () =>
     page.evaluate(() =>
-      Object(window)
-        ._drawObjArray.filter(({ type }: { type: number }) => type === 23)
-        .map((drawing: { lineList: { lineColor: string }[] }) =>
-          drawing.lineList.map(({ lineColor }) => lineColor.slice(0, 7)),
-        ),
+      window._drawObjArray
+        .filter(({ type }) => type === 23)
+        .map((drawing) => drawing.lineList.map(({ lineColor }: { lineColor: string }) => lineColor.slice(0, 7))),
     ) as Promise<string[][]>
-  const undo = () =>
-    page.evaluate(() => Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]))
+  const undo = () => page.evaluate(() => window.webchart_history_center.cancel(Object.keys(window.panelPointsMap)[0]))
   const firstLineColour = () =>
-    page.evaluate(
-      () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 23).lineList[0].lineColor,
-    )
+    page.evaluate(() => window._drawObjArray.find(({ type }) => type === 23)?.lineList[0].lineColor)
   await activateTool(page, 23)
   await touch.tap({ x: 80, y: 500 })
   await touch.tap({ x: 220, y: 320 })
@@ -59,8 +57,7 @@ test('the user can recolour a retracement, apply a template to it, copy and dele
   await page.getByRole('checkbox', { name: 'Trendline' }).tap()
   await page.getByRole('button', { name: 'Save', exact: true }).tap()
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
-  const showsTrend = () =>
-    page.evaluate(() => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 23).showTendency)
+  const showsTrend = () => page.evaluate(() => window._drawObjArray.find(({ type }) => type === 23)?.showTendency)
   expect(await showsTrend()).toBe(false)
   await toolbar.getByRole('button').first().tap()
   const template = page.getByText('Fibonacci Retracement Templates1')
@@ -114,11 +111,7 @@ test('the user can draw where the edit toolbar of the previous drawing was', asy
   await chart.waitForBars()
   const touch = await TouchInput.create(page)
   const drawnTypes = () =>
-    page.evaluate(() =>
-      Object(window)
-        ._drawObjArray.map(({ type }: { type: number }) => type)
-        .filter((type: number) => type < 200),
-    )
+    page.evaluate(() => window._drawObjArray.map(({ type }) => type).filter((type) => type < 200))
   const toolbar = page.locator('.edit-tools')
   let toolbarBox = { x: 10, y: 150, width: 320, height: 46 }
   for (const [i, [tool, pointCount]] of toolsAndPointCounts.entries()) {
@@ -175,7 +168,7 @@ test('the edit toolbar covers neither the handles nor the text of the selected d
         if (text.includes('support')) points.push([x + 5, y])
         fillText.call(this, text, x, y)
       }
-      Object(window).webChart_refresh_now()
+      window.webChart_refresh_now()
       Object.assign(prototype, { arc, fillText })
       const { left, top } = document.querySelector('#web-chart-container')!.getBoundingClientRect()
       const isCovered = ([x, y]: [number, number]) =>
@@ -191,7 +184,7 @@ test('the edit toolbar covers neither the handles nor the text of the selected d
   ] as const) {
     if (tool === 92) {
       await page.evaluate(() => {
-        const icons = Object(window).webchart_drawlTools_icon_model
+        const icons = window.webchart_drawlTools_icon_model
         const groups: { list: { key: string }[] }[] = Object.values(icons._options.emotes.types)
         icons.selectIcon(1, groups.flatMap(({ list }) => list)[0].key)
       })
@@ -212,9 +205,7 @@ test('the edit toolbar covers neither the handles nor the text of the selected d
     const { painted, ...otherCounts } = await countPaintedPoints()
     expect(painted).toBeGreaterThan(0)
     expect(otherCounts).toEqual({ covered: 0 })
-    await page.evaluate(() =>
-      Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
-    )
+    await page.evaluate(() => window.webchart_history_center.cancel(Object.keys(window.panelPointsMap)[0]))
     await toolbar.waitFor({ state: 'detached' })
   }
 })
@@ -237,9 +228,9 @@ test('the edit toolbar fits the screen, and covers neither the last price nor th
     })
   const lastPriceY = () =>
     page.evaluate(() => {
-      const { webChartPanelArray, getYaxisValue } = Object(window)
+      const { webChartPanelArray, getYaxisValue } = window
       const [panel] = webChartPanelArray
-      return getYaxisValue(panel._newPrice_obj.c, panel) + panel.y
+      return getYaxisValue(panel._newPrice_obj.c!, panel) + panel.y
     })
   await activateTool(page, 6)
   await touch.tap({ x: 150, y: 500 })
@@ -324,8 +315,7 @@ test('the settings of a drawing close without saving when the host opens a symbo
   const { page } = chart
   await chart.waitForBars()
   const touch = await TouchInput.create(page)
-  const colour = () =>
-    page.evaluate(() => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 71)?.lineColor)
+  const colour = () => page.evaluate(() => window._drawObjArray.find(({ type }) => type === 71)?.lineColor)
   await activateTool(page, 71)
   await touch.tap({ x: 80, y: 500 })
   await touch.tap({ x: 220, y: 320 })
@@ -352,9 +342,9 @@ test('a template changes the display of a drawing that copies bars of the chart,
   await touch.tap({ x: 200, y: 500 })
   const shape = () =>
     page.evaluate(() => {
-      const { points, barsInfo } = Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 55)
+      const { points, barsInfo } = window._drawObjArray.find(({ type }) => type === 55)!
       return {
-        prices: points.map(({ yPrice }: { yPrice: string }) => yPrice),
+        prices: points.map(({ yPrice }) => yPrice),
         areLines: barsInfo.every(({ yTopR, yBottomR }: Record<string, number>) => yTopR === yBottomR),
       }
     })
@@ -364,7 +354,7 @@ test('a template changes the display of a drawing that copies bars of the chart,
   await expect.poll(shape).toMatchObject({ areLines: true })
   expect((await shape()).prices).not.toEqual(originalShape.prices)
   await page.evaluate(() => {
-    const { webchart_history_center, webChartPanelArray } = Object(window)
+    const { webchart_history_center, webChartPanelArray } = window
     webchart_history_center.cancel(webChartPanelArray[0].name)
   })
   await expect.poll(shape).toEqual(originalShape)

@@ -6,7 +6,10 @@ import { expect, test } from 'vitest'
 import { type User, users } from '../standin/users'
 import { phoneOptions } from './browser'
 import { ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -90,7 +93,7 @@ test('all screens stay usable when services respond with null, an empty object o
     await chart.addIndicators(...profileTypes)
     await chart.emit('changeKLineStyle', 5)
     await expect.poll(() => volumePaths.filter((path) => !requestedPaths.has(path))).toEqual([])
-    await page.evaluate(() => Object(window).webChart_DeleteDrawIndex(Object(window).webChartPanelArray[0].name))
+    await page.evaluate(() => window.webChart_DeleteDrawIndex(window.webChartPanelArray[0].name))
     await chart.emit('changeKLineStyle', 2)
 
     await chart.callScreen('toReplay')

@@ -6,9 +6,12 @@ import { expect, test } from 'vitest'
 import { signedInUser } from '../standin/testing'
 import { phoneOptions } from './browser'
 import { activateTool, ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { Device, serverCharts } from './device'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -19,17 +22,14 @@ const volumeIndicator = 404
 async function openSmallChart(context = browser.newContext(phoneOptions)): Promise<ChartPage> {
   const chart = await ChartPage.open(await context, standin, signedInUser)
   // Enlarging a chart to full screen needs code that loads after the first candles, together with the indicators.
-  await chart.page.waitForFunction(() => 'index_trend_ma' in window)
+  await chart.page.waitForFunction(() => window.index_trend_ma)
   return chart
 }
 
 const enlarge = (chart: ChartPage) => chart.call('chartFullScreen', JSON.stringify({ fullType: 1 }))
 
 const countObjects = ({ page }: ChartPage, objectType: number) =>
-  page.evaluate(
-    (type) => Object(window)._drawObjArray.filter((obj: { type: number }) => obj.type === type).length as number,
-    objectType,
-  )
+  page.evaluate((type) => window._drawObjArray.filter((obj) => obj.type === type).length, objectType)
 const countLines = (chart: ChartPage) => countObjects(chart, horizontalLine)
 
 /** Saves a chart of gold with a horizontal line and an indicator in a sub-panel. */
@@ -85,13 +85,11 @@ test('a chart that is enlarged to full screen keeps its bars, period and view, e
   await chart.waitUntilLoaded()
   await chart.scrollBack(30)
   await chart.page.evaluate(() => {
-    const { webChartPanelArray, webChart_ChangePanelRateLevel } = Object(window)
+    const { webChartPanelArray, webChart_ChangePanelRateLevel } = window
     webChart_ChangePanelRateLevel(webChartPanelArray[0], true, -1, { rateLevel: 30 })
   })
   const panelViews = () =>
-    chart.page.evaluate(() =>
-      Object(window).webChartPanelArray.map(({ wItem, xOffset }: Record<string, number>) => ({ wItem, xOffset })),
-    )
+    chart.page.evaluate(() => window.webChartPanelArray.map(({ wItem, xOffset }) => ({ wItem, xOffset })))
   const [initialView] = await panelViews()
   const initialBars = await chart.bars()
   standin.control.delay({ path: 'postOrvKline' })

@@ -7,8 +7,11 @@ import { describe, expect, test } from 'vitest'
 import { call, guest, signedInUser } from '../standin/testing'
 import { phoneOptions } from './browser'
 import type { ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { Device, serverCharts } from './device'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow & { reportToTest(json?: string): void }
 
 const euro = '5601'
 const ray = 10
@@ -91,7 +94,7 @@ describe.each(storages)('the page stays usable if the local storage is %s', (_, 
     }
     const userChoices = async () => {
       const { collectDrawList, setting, curUtc } = await chart.storeState<ChartState>('chart')
-      const emoji = await page.evaluate(() => Object(window).webchart_drawlTools_icon_model.getStorage())
+      const emoji = await page.evaluate(() => window.webchart_drawlTools_icon_model.getStorage())
       return [collectDrawList.includes(ray), setting.ohlcDisplay, curUtc.value, emoji[0]?.draw_icon_key]
     }
 
@@ -110,10 +113,10 @@ describe.each(storages)('the page stays usable if the local storage is %s', (_, 
     await page.getByText('+01:00').first().tap()
     await page.getByRole('button', { name: 'Done' }).tap()
     await chart.emit('closePopup')
-    await page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
+    await page.waitForFunction(() => window.webchart_drawlTools_icon_model)
     await page.evaluate((key) => {
-      Object(window).webchart_drawlTools_icon_model.selectIcon(1, key)
-      Object(window).webChart_SetCurrentToolType(-1)
+      window.webchart_drawlTools_icon_model.selectIcon(1, key)
+      window.webChart_SetCurrentToolType(-1)
     }, phoneEmoji)
     const openMoveTo = async () => {
       await page.getByLabel('More').tap()
@@ -186,7 +189,7 @@ describe.each(storages)('the page stays usable if the local storage is %s', (_, 
     await startDevice(breakStorage, signedInUser)
     const orderStates: number[] = []
     await page.exposeFunction('reportToTest', (payload: string) => orderStates.push(JSON.parse(payload).state))
-    await page.evaluate(() => Object.assign(window, { native: { addOrderItem: Object(window).reportToTest } }))
+    await page.evaluate(() => Object.assign(window, { native: { addOrderItem: window.reportToTest } }))
     for (const orderCount of [1, 2]) {
       standin.control.lose({ path: 'POST /trade/order', times: 2 })
       await chart.tapWhenReady(page.getByRole('button', { name: 'BUY' }))

@@ -1,10 +1,14 @@
 import { expect, test } from 'vitest'
+import type { HostFunctionName } from '../h5_chart/hostCalls'
 import { chartAddress } from '../standin/host/address'
 import { readSettings } from '../standin/settings'
 import { users } from '../standin/users'
 import { launchBrowser, phoneOptions } from './browser'
 import { ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -25,15 +29,13 @@ test('a host can sign a user in and change accounts, and the page ignores calls 
     if (account !== undefined) tickAccounts.push(account)
   })
   const session = () => chart.storeState<Session>('main')
-  const callPage = (functionName: string, argument?: object) =>
-    chart.call(functionName, ...(argument ? [JSON.stringify(argument)] : []))
+  const callPage = (functionName: HostFunctionName, argument?: object) =>
+    chart.call(functionName, argument && JSON.stringify(argument))
   const [{ uid, token, accounts }] = users
   const [live, demo] = accounts.map(({ id, bindId, token: orvToken }) => ({ acctId: String(id), bindId, orvToken }))
   /** Returns the accounts whose orders are on the chart. */
   const accountsWithOrders = () =>
-    chart.page.evaluate(() => [
-      ...new Set(Object(window).chart_order_list.map(({ accountId }: { accountId: number }) => String(accountId))),
-    ])
+    chart.page.evaluate(() => [...new Set(window.chart_order_list.map(({ accountId }) => String(accountId)))])
 
   await callPage('login', { uid, token, ...live })
   await expect.poll(session).toMatchObject({ uid, acctId: live.acctId })
@@ -58,7 +60,7 @@ test('a user who signs in without an account sees neither the account nor the or
   const [account] = user.accounts
   const chart = await ChartPage.open(browser, standin, { user, account })
   await standin.control.order({ accountId: account.id, symbolId: gold, orderType: 0, ticket: 0.1 })
-  const orderCount = () => chart.page.evaluate(() => Object(window).chart_order_list.length as number)
+  const orderCount = () => chart.page.evaluate(() => window.chart_order_list.length)
   await expect.poll(orderCount).toBeGreaterThan(0)
 
   await chart.call('login', JSON.stringify({ uid, token }))
@@ -104,7 +106,7 @@ test('invalid calls from a host are refused with a log message, and don’t affe
     const [, functionName] = /^(\w+) was refused/.exec(message.text()) ?? []
     if (functionName) refusedFunctions.push(functionName)
   })
-  const invalidCalls = [
+  const invalidCalls: [HostFunctionName, string][] = [
     ['openChart', 'null'],
     ['openChart', '{"symbolId":{}}'],
     ['login', 'null'],
@@ -143,7 +145,7 @@ test('a host can change the theme, the language and each price colour separately
   expect(await appearance()).toEqual([false, 'en', 'ltr', '#e63c51', '#e63c51'])
   await chart.call('updateData', JSON.stringify({ lang: 'ar', fallColor: '#00a480' }))
   expect(await appearance()).toEqual([false, 'ar', 'rtl', '#e63c51', '#00a480'])
-  await expect.poll(() => chart.page.evaluate(() => Object(window).webchart_current_lang)).toBe('ar')
+  await expect.poll(() => chart.page.evaluate(() => window.webchart_current_lang)).toBe('ar')
   await expect.poll(() => chart.page.locator('.variety-state').innerText()).toMatch(/أثناء التداول .*مارس/)
 })
 
@@ -172,16 +174,15 @@ test('the user’s chart theme stays when a host updates settings, opens a symbo
   await chart.waitForBars(500)
   const colours = () =>
     chart.page.evaluate(() => {
-      const [{ _themeOption: theme, _buyPrice_line: ask }] = Object(window).webChartPanelArray
+      const [{ _themeOption: theme, _buyPrice_line: ask }] = window.webChartPanelArray
       return [theme.type, ask.lineColor]
     })
   const updateData = (update: object) => chart.call('updateData', JSON.stringify(update))
   await chart.page.evaluate(() => {
-    const engine = Object(window)
-    const [panel] = engine.webChartPanelArray
-    panel._themeOption = engine.webchart_kLine_theme_options(2)
+    const [panel] = window.webChartPanelArray
+    panel._themeOption = window.webchart_kLine_theme_options(2)!
     panel._buyPrice_line.lineColor = '#123456'
-    engine.webChartRecordNewOperation()
+    window.webChartRecordNewOperation()
   })
   const userColours = [2, '#123456']
   await updateData({ lang: 'en', dark: 0, riseColor: '#00a480' })
@@ -288,7 +289,7 @@ test('testers can show and hide a console in the page by entering codes, also on
     await field.tap()
     await field.fill(code)
     await expect.poll(() => field.inputValue()).toBe('')
-    await page.evaluate(() => Object(window).eventBus.emit('closePopup'))
+    await page.evaluate(() => window.eventBus.emit('closePopup'))
     await page.locator('.sheet').first().waitFor({ state: 'detached' })
   }
   const { consoleShowCode, consoleHideCode } = readSettings()
@@ -310,7 +311,7 @@ test('testers can show and hide a console in the page by entering codes, also on
 test('calls from a host right after the page has loaded are handled in order, even if the database doesn’t respond', async () => {
   const [{ uid, token }] = users
   const stock = JSON.stringify(standin.control.stock({ symbolId: gold, kline: 1 }))
-  const calls: [functionName: string, argument?: string][] = [
+  const calls: [functionName: HostFunctionName, argument?: string][] = [
     ['openChart', JSON.stringify(standin.control.stock({ symbolId: '5601' }))],
     ['exitChart'],
     ['login', JSON.stringify({ uid, token })],
@@ -323,17 +324,14 @@ test('calls from a host right after the page has loaded are handled in order, ev
     IDBFactory.prototype.open = () => Object({})
     localStorage.setItem('lastChange', '1')
     window.addEventListener('load', () => {
-      for (const [functionName, argument] of hostCalls) Object(window)[functionName](argument)
+      for (const [functionName, argument] of hostCalls) window[functionName](argument)
     })
   }, calls)
   await page.goto(chartAddress(standin.address))
   const chartState = () =>
     page.evaluate(() => {
-      const { webChartPanelArray, panelPointsMap } = Object(window)
-      const charts = webChartPanelArray.map(({ name }: { name: string }) => [
-        name.split('_')[1],
-        panelPointsMap[name]?.length > 400,
-      ])
+      const { webChartPanelArray, panelPointsMap } = window
+      const charts = webChartPanelArray.map(({ name }) => [name.split('_')[1], panelPointsMap[name]?.length > 400])
       return [document.documentElement.className, charts]
     })
   await expect.poll(chartState).toEqual([expect.stringContaining('dark'), [['XAUUSD', true]]])

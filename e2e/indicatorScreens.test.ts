@@ -1,8 +1,11 @@
 /** Tests the indicator picker: adding and removing indicators, changing their settings, and ordering the favourites. */
 import { beforeEach, expect, test } from 'vitest'
 import { ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 let chart: ChartPage
 
@@ -24,8 +27,8 @@ const favouriteTypes = async () => (await chart.storeState<{ collectIndexList: n
 /** Returns the types of the indicators on the chart, without the volumes at its bottom. */
 const indicatorTypes = (): Promise<number[]> =>
   chart.page.evaluate(() => {
-    const { _drawObjArray, isIndexType } = Object(window)
-    return _drawObjArray.filter(isIndexType).flatMap(({ type }: { type: number }) => (type === 404 ? [] : type))
+    const { _drawObjArray, isIndexType } = window
+    return _drawObjArray.filter(isIndexType).flatMap(({ type }) => (type === 404 ? [] : type))
   })
 const [movingAverage, macd, atr] = [208, 307, 300]
 
@@ -63,7 +66,7 @@ test('indicators can be found by name, added with a tap, and removed one by one 
   await expect.poll(indicatorTypes).toEqual([movingAverage, movingAverage])
   const callUndoLog = (action: 'cancel' | 'redo') =>
     chart.page.evaluate((functionName) => {
-      const { webchart_history_center: log, webChartPanelArray } = Object(window)
+      const { webchart_history_center: log, webChartPanelArray } = window
       log[functionName](webChartPanelArray[0].name)
     }, action)
   await callUndoLog('cancel')
@@ -132,10 +135,9 @@ test('favourite indicators can be added and dragged into another order, and thos
 
 test('a chart has at most 64 indicators, and the picker greys out those that the tick chart can’t show', async () => {
   await chart.page.evaluate((type) => {
-    const engine = Object(window)
-    const panel = engine.webChart_GetPanelParamByName(Object.keys(engine.panelPointsMap)[0])
-    const count = engine.webChart_GetAllDrawIndexFromPanel(panel.name).filter(engine.isIndexType).length
-    for (let i = count; i < 63; i++) engine.webChart_NewIndexType(engine.createIndicator(type), panel)
+    const panel = window.webChart_GetPanelParamByName(Object.keys(window.panelPointsMap)[0])!
+    const count = window.webChart_GetAllDrawIndexFromPanel(panel.name).filter(window.isIndexType).length
+    for (let i = count; i < 63; i++) window.webChart_NewIndexType(window.createIndicator(type), panel)
   }, movingAverage)
   const initialCount = (await indicatorTypes()).length
   await button('MA').tap()
@@ -153,8 +155,8 @@ test('a chart has at most 64 indicators, and the picker greys out those that the
 test('changed settings of an indicator are previewed on the chart, discarded with “Close”, kept with “Save”, and can be undone', async () => {
   const averagePeriod = () =>
     chart.page.evaluate((type) => {
-      const { _drawObjArray } = Object(window)
-      return _drawObjArray.find((obj: { type: number }) => obj.type === type).strandOption.option[0].value
+      const { _drawObjArray } = window
+      return _drawObjArray.find((obj) => obj.type === type)?.strandOption.option[0].value
     }, movingAverage)
   const legendText = (text: string) => chart.page.locator('.legend').getByText(text)
   const periodField = () => chart.page.locator('.sheet').last().locator('input').first()

@@ -7,7 +7,10 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { call, guest, signedInUser } from '../standin/testing'
 import { phoneOptions } from './browser'
 import { ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 const macd = 307
 const rsi = 310
@@ -72,7 +75,7 @@ const changeSettings = ({ page }: ChartPage, setting: object, tool: number) =>
 
 /** Returns the types of the objects on the chart. */
 const objectTypesOn = ({ page }: ChartPage): Promise<number[]> =>
-  page.evaluate(() => Object(window)._drawObjArray.map(({ type }: { type: number }) => type))
+  page.evaluate(() => window._drawObjArray.map(({ type }) => type))
 
 /** Waits until the database has finished everything that the page has requested before. */
 const waitForDatabase = (page: Page) =>
@@ -104,7 +107,7 @@ test('changes that were made on two pages of the app are restored after the phon
     await expect.poll(() => chart.storeState('chart')).toMatchObject({ setting })
   }
   await chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
-  await chart.page.evaluate((key) => Object(window).webchart_drawlTools_icon_model.selectIcon(1, key), phoneEmoji)
+  await chart.page.evaluate((key) => window.webchart_drawlTools_icon_model.selectIcon(1, key), phoneEmoji)
   await waitForDatabase(chart.page)
   await killApp(app)
 

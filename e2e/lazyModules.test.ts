@@ -2,8 +2,11 @@ import type { Page, Route } from 'playwright'
 import { expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { phoneOptions } from './browser'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -13,7 +16,7 @@ const movingAverage = 208
 
 const chartState = (page: Page) =>
   page.evaluate(() => {
-    const { _drawObjArray, _curDrawingToolType, indexDataMap } = Object(window)
+    const { _drawObjArray, _curDrawingToolType, indexDataMap } = window
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
     const types = (objects: { type: number }[]) => objects.map(({ type }) => type).filter((type) => type < 1000)
     return {
@@ -42,15 +45,14 @@ test('drawings and indicators that are added before their code has loaded are ke
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate(
     ([json, tool, indicator]) => {
-      const engine = Object(window)
-      engine.openChart(json)
-      const panel = engine.webChart_GetPanelParamByName(Object.keys(engine.panelPointsMap)[0])
-      const line = engine.createNewDrawingObj(tool, panel)
-      const [{ t, c }] = engine.panelPointsMap[panel.name]
+      window.openChart(json)
+      const panel = window.webChart_GetPanelParamByName(Object.keys(window.panelPointsMap)[0])!
+      const line = window.createNewDrawingObj(tool, panel)
+      const [{ t, c }] = window.panelPointsMap[panel.name]
       line.points = [{ t, yPrice: c, x: 0, y: 0 }]
-      engine.webChart_InitDraw([line], panel.name)
-      engine.webChart_NewIndexType(engine.createIndicator(indicator), panel)
-      engine.webChart_SetCurrentToolType(tool)
+      window.webChart_InitDraw([line], panel.name)
+      window.webChart_NewIndexType(window.createIndicator(indicator), panel)
+      window.webChart_SetCurrentToolType(tool)
     },
     [stock, horizontalLine, movingAverage] as const,
   )
@@ -70,7 +72,7 @@ test('drawings and indicators that are added before their code has loaded are ke
   await expect.poll(() => chartState(page)).toMatchObject({ objects, computed: 1, tool: horizontalLine })
   await page.getByRole('button', { name: 'Indicators' }).waitFor()
   expect(await chartHeight()).toBe(initialHeight)
-  await expect.poll(() => page.evaluate(() => Object(window).t('chart.maIntro'))).toContain('average')
+  await expect.poll(() => page.evaluate(() => window.t('chart.maIntro'))).toContain('average')
   const touch = await TouchInput.create(page)
   await touch.tap({ x: 200, y: 250 })
   expect(await chartState(page)).toMatchObject({ objects: [...objects, horizontalLine] })

@@ -2,8 +2,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { activateTool, ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow & { taps: string[] }
 
 let chart: ChartPage
 let touch: TouchInput
@@ -23,7 +26,7 @@ const legendTitles = async () =>
 const titleElement = (name: string) => chart.page.locator('.legend .title', { hasText: name })
 const undo = () =>
   chart.page.evaluate(() => {
-    const { webchart_history_center, webChartPanelArray } = Object(window)
+    const { webchart_history_center, webChartPanelArray } = window
     webchart_history_center.cancel(webChartPanelArray[0].name)
   })
 
@@ -32,16 +35,16 @@ test('a tap on a tip closes the tip, and doesn’t reach what is under it', asyn
   // The tip appears a few seconds after the start, when the tip of the toolbar has disappeared.
   await tip.waitFor()
   await chart.page.evaluate(() => {
-    const taps: string[] = Object.assign(window, { taps: [] }).taps
+    window.taps = []
     document.addEventListener(
       'click',
-      ({ target }) => taps.push((target as Element).closest('.bubble, button')?.className ?? ''),
+      ({ target }) => window.taps.push((target as Element).closest('.bubble, button')?.className ?? ''),
       true,
     )
   })
   const { x, y, height } = (await titleElement('Bollinger').boundingBox())!
   await touch.tap({ x: x + 20, y: y + height - 2 })
-  await expect.poll(() => chart.page.evaluate(() => Object(window).taps)).toEqual(['bubble'])
+  await expect.poll(() => chart.page.evaluate(() => window.taps)).toEqual(['bubble'])
   await tip.waitFor({ state: 'detached' })
 })
 
@@ -98,9 +101,9 @@ test('in landscape, the legend stays in its panel and can be unfolded, and the �
   await expect.poll(visibleTitlesAndFold).toEqual([...mainPanelTitles, ''])
 
   const highestPriceY = await page.evaluate(() => {
-    const { webChartPanelArray, getYaxisValue } = Object(window)
+    const { webChartPanelArray, getYaxisValue } = window
     const [panel] = webChartPanelArray
-    return getYaxisValue(panel._yMaxPrice, panel)
+    return getYaxisValue(panel._yMaxPrice!, panel)
   })
   const portraitButton = page.getByRole('button', { name: 'Portrait' })
   const iconBox = (await portraitButton.locator('g').boundingBox())!
@@ -149,7 +152,7 @@ test('prices in the legend don’t overlap the price axis on a small screen', as
       await new Promise(requestAnimationFrame)
       const textRange = document.createRange()
       textRange.selectNodeContents(document.querySelector('.legend .price')!)
-      const [{ width, y_axis }] = Object(window).webChartPanelArray
+      const [{ width, y_axis }] = window.webChartPanelArray
       return width - y_axis.width - textRange.getBoundingClientRect().right
     }, close)
   for (const close of [102_448.92, 1_702_448_920.12]) expect(await spaceBesidePrice(close)).toBeGreaterThan(0)
@@ -161,7 +164,7 @@ test('the legend shows the values at the crosshair, and touches go through the v
   expect(initialText).not.toContain('O=')
   const [, , , , , bar] = await chart.bars()
   const x = await chart.page.evaluate(() => {
-    const { webChartPanelArray, getXValueByIdx } = Object(window)
+    const { webChartPanelArray, getXValueByIdx } = window
     return getXValueByIdx(5, webChartPanelArray[0])
   })
   const values = await chart.page.locator('.legend .value').first().boundingBox()
@@ -172,8 +175,7 @@ test('the legend shows the values at the crosshair, and touches go through the v
 })
 
 test('a selected panel border can be dragged, and no panel becomes too small to read', async () => {
-  const heights = () =>
-    chart.page.evaluate(() => Object(window).webChartPanelArray.map(({ height }: { height: number }) => height))
+  const heights = () => chart.page.evaluate(() => window.webChartPanelArray.map(({ height }) => height))
   const borderPoint = async () => {
     const box = await chart.page.locator('.legend .border').first().boundingBox()
     if (!box) throw new Error('There is no border.')

@@ -7,8 +7,11 @@ import { unit } from '../standin/market/slots'
 import { standardBars } from '../standin/services/bars'
 import { users } from '../standin/users'
 import { ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 let chart: ChartPage
 
@@ -26,15 +29,13 @@ const addIndicators = (...types: number[]) => chart.addIndicators(...types)
 /** Returns the newest value of each indicator, as shown in the chart's legend. */
 const newestValues = () =>
   chart.page.evaluate(() => {
-    const { _drawObjArray, indexDataMap, isIndexType } = Object(window)
-    return _drawObjArray
-      .filter(isIndexType)
-      .map(({ name }: { name: string }) => Number(indexDataMap[name]._top_left_TextArr[1]?.text))
+    const { _drawObjArray, indexDataMap, isIndexType } = window
+    return _drawObjArray.filter(isIndexType).map(({ name }) => Number(indexDataMap[name]._top_left_TextArr?.[1]?.text))
   })
 
 test('the indicators TWAP and VWAP load the missing bars of the day, even after a failed request, and don’t scroll the chart', async () => {
   await openAt(Date.UTC(2026, 2, 18, 19))
-  await chart.page.waitForFunction(() => 'index_trend_ma' in window)
+  await chart.page.waitForFunction(() => window.index_trend_ma)
   await chart.choosePeriod('M1')
   await chart.waitUntilLoaded()
   let requestCount = 0
@@ -59,8 +60,8 @@ test('the indicators TWAP and VWAP load the missing bars of the day, even after 
   // Starts the VWAP at the beginning of the month, which needs more bars. If the user changes the period while they
   // load, the chart gets only bars of the new period.
   await chart.page.evaluate(() => {
-    const { _drawObjArray, webChartPanelArray, webChart_CalcIndexData } = Object(window)
-    const vwap = _drawObjArray.at(-1)
+    const { _drawObjArray, webChartPanelArray, webChart_CalcIndexData } = window
+    const vwap = _drawObjArray.at(-1)!
     vwap.strandOption.periodMode = 4
     webChart_CalcIndexData(vwap, webChartPanelArray[0], true)
   })
@@ -81,9 +82,9 @@ test('the indicators TWAP and VWAP have a value for the market’s first bar aft
   await earliestTimeNotice().waitFor()
   const haveFirstValues = () =>
     chart.page.evaluate(() => {
-      const { _drawObjArray, indexDataMap, isIndexType, panelPointsMap } = Object(window)
-      const [{ length }] = Object.values(panelPointsMap) as unknown[][]
-      return _drawObjArray.filter(isIndexType).map(({ name }: { name: string }) => {
+      const { _drawObjArray, indexDataMap, isIndexType, panelPointsMap } = window
+      const [{ length }] = Object.values(panelPointsMap)
+      return _drawObjArray.filter(isIndexType).map(({ name }) => {
         const { array, baseArray = array } = indexDataMap[name]
         return baseArray.length === length && Number.isFinite(baseArray.at(-1))
       })
@@ -141,7 +142,7 @@ test('after midnight, a live weekly bar still has the volume of the whole week',
   await openAt(midnight - 12_000, bitcoin)
   await chart.choosePeriod('W1')
   await chart.waitUntilLoaded()
-  const volume = () => chart.page.evaluate(() => Number(Object.values(Object(window).panelPointsMap as object)[0][0].v))
+  const volume = () => chart.page.evaluate(() => Object.values(window.panelPointsMap)[0][0].v)
   const marketVolume = () => {
     const now = standin.clock.now()
     const request = { peiod: unit.week, period: unit.week, periodNum: 1, size: 1, symbolId: bitcoin, type: 0 } as const
@@ -160,8 +161,8 @@ test('a period shows the same time range as before when the user returns to it',
   })
   const leftEdgeTime = () =>
     chart.page.evaluate(() => {
-      const { webChart_GetDataAtBothEnds, webChartPanelArray } = Object(window)
-      return webChart_GetDataAtBothEnds(webChartPanelArray[0].name).left.t
+      const { webChart_GetDataAtBothEnds, webChartPanelArray } = window
+      return webChart_GetDataAtBothEnds(webChartPanelArray[0].name)!.left!.t
     })
   const switchPeriod = async (period: string) => {
     await chart.choosePeriod(period)
@@ -185,7 +186,7 @@ test('a period shows the same time range as before when the user returns to it',
   standin.control.calm()
   expect(await switchPeriod('M5')).toBe(m5Time)
   // If the newest bars are visible when the user leaves a period, they are visible again when the user returns to it.
-  await chart.page.evaluate(() => Object(window).webChart_ScrollToNewKLine(Object(window).webChartPanelArray[0].name))
+  await chart.page.evaluate(() => window.webChart_ScrollToNewKLine(window.webChartPanelArray[0].name))
   await switchPeriod('H4')
   expect(await switchPeriod('M5')).toBeGreaterThan(m5Time)
 })

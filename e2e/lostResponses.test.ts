@@ -9,7 +9,14 @@ import { call, signedInUser } from '../standin/testing'
 import type { Account } from '../standin/users'
 import { phoneOptions } from './browser'
 import { ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow & {
+  realNow: typeof performance.now
+  reportToTest(json?: string): void
+  wasBuyDisabled: boolean
+}
 
 let chart: ChartPage
 /** The state of each order that was reported to the host: 0 for a placed order, 1 for a failed one. */
@@ -37,8 +44,7 @@ async function openChart(): Promise<void> {
 }
 const connectHost = () =>
   chart.page.evaluate(() => {
-    const page = Object(window)
-    page.native = { addOrderItem: page.reportToTest }
+    window.native = { addOrderItem: window.reportToTest }
   })
 
 const buyButton = () => chart.page.getByRole('button', { name: 'BUY' })
@@ -55,7 +61,7 @@ const positionCount = async () => {
 async function installTestClock(context: BrowserContext): Promise<void> {
   await context.addInitScript(() => Object.assign(window, { realNow: performance.now.bind(performance) }))
   await context.clock.install()
-  await context.addInitScript(() => Object.assign(performance, { now: Object(window).realNow }))
+  await context.addInitScript(() => Object.assign(performance, { now: window.realNow }))
 }
 const advance = (seconds: number) => chart.page.clock.runFor(seconds * 1000)
 const changeAccount = ({ id, bindId, token }: Account) =>
@@ -311,7 +317,7 @@ async function startApp(): Promise<() => Promise<ChartPage>> {
   await chart.close()
   const context = await browser.newContext(phoneOptions)
   await context.exposeFunction('reportToTest', (payload: string) => reportedStates.push(JSON.parse(payload).state))
-  await context.addInitScript(() => Object.assign(window, { native: { addOrderItem: Object(window).reportToTest } }))
+  await context.addInitScript(() => Object.assign(window, { native: { addOrderItem: window.reportToTest } }))
   reportedStates = []
   return () => ChartPage.open(context, standin, { ...signedInUser, query: { fullType: '1' } })
 }
@@ -431,15 +437,14 @@ test('after the user has switched to another page, that page reports the result 
 test('order buttons stay disabled until a new position is reported, even if another page has locked the database of the reported orders', async () => {
   const { page } = chart
   await page.evaluate(() => {
-    const hostWindow = Object(window)
-    const { addOrderItem } = hostWindow.native
+    const { addOrderItem } = window.native
     const isBuyDisabled = () => document.querySelector('.buy button:disabled, .buy button[aria-disabled]') !== null
-    hostWindow.native.addOrderItem = (payload: string) => {
-      hostWindow.wasBuyDisabled = isBuyDisabled()
+    window.native.addOrderItem = (payload) => {
+      window.wasBuyDisabled = isBuyDisabled()
       // The user needs some time to read the report, so the button must still be disabled then.
       setTimeout(() => {
-        hostWindow.wasBuyDisabled &&= isBuyDisabled()
-        addOrderItem(payload)
+        window.wasBuyDisabled &&= isBuyDisabled()
+        addOrderItem!(payload)
       }, 200)
     }
     const request = indexedDB.open('toldOrders')
@@ -455,7 +460,7 @@ test('order buttons stay disabled until a new position is reported, even if anot
   })
   const expectReport = async (count: number) => {
     await expect.poll(() => reportedStates, { timeout: 8000 }).toEqual(Array(count).fill(0))
-    expect(await page.evaluate(() => Object(window).wasBuyDisabled)).toBe(true)
+    expect(await page.evaluate(() => window.wasBuyDisabled)).toBe(true)
     await expect.poll(() => buyButton().isEnabled()).toBe(true)
     expect(await positionCount()).toBe(count)
   }
@@ -545,11 +550,8 @@ test('outdated prices are hidden after undo, redo, a replay, and a change of acc
   const prices = () => page.locator('.quick-trade .side .num').allInnerTexts()
   const waitForPrices = () => expect.poll(prices).toEqual([expect.stringMatching(/\d/), expect.stringMatching(/\d/)])
   const callUndoLog = async (action: 'cancel' | 'redo') => {
-    const name = await chart.panelName()
-    await page.evaluate(
-      ([functionName, panelName]) => Object(window).webchart_history_center[functionName](panelName),
-      [action, name],
-    )
+    const call = [action, await chart.panelName()] as const
+    await page.evaluate(([name, panelName]) => window.webchart_history_center[name](panelName), call)
   }
   const stopPrices = () => {
     standin.control.hold({ ms: 60_000 })

@@ -12,8 +12,11 @@ import { chartAddress } from '../standin/host/address'
 import { startStandin } from '../standin/standin'
 import { call, signedInUser } from '../standin/testing'
 import { gold, installMarketClock } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { TouchInput } from './gestures'
 import { canRunOldWebView, OldWebView } from './oldWebView'
+
+declare const window: ChartWindow
 
 /** Opens the chart page in full screen, with gold. */
 async function openChart({ onTestFinished }: TestContext) {
@@ -44,13 +47,13 @@ async function openChart({ onTestFinished }: TestContext) {
   const { clock, control } = standin
   await view.addInitScript(installMarketClock, { now: clock.now(), readAt: Date.now(), speed: clock.speed })
   // Removes `ResizeObserver`, because old iPhones lack it.
-  await view.addInitScript((name) => void delete Object(window)[name], 'ResizeObserver')
+  await view.addInitScript((name) => void Reflect.deleteProperty(window, name), 'ResizeObserver')
   await view.send('Page.navigate', {
     url: chartAddress(standin.address, { ...signedInUser, query: { fullType: '1' } }),
   })
   await vi.waitUntil(() => view.evaluate(() => 'getHasDialog' in window), 10_000)
   const stock = JSON.stringify(control.stock({ symbolId: gold, kline: 1 }))
-  await view.evaluate((json) => Object(window).openChart(json), stock)
+  await view.evaluate((json) => window.openChart(json), stock)
   return { standin, view, touch, centreOf, tap }
 }
 
@@ -105,8 +108,8 @@ test.runIf(canRunOldWebView)(
     const { view, touch, centreOf, tap } = await openChart(context)
     // Closes the tip that appears on the first visit.
     await tap('#web-chart-container')
-    await view.evaluate(() => Object(window).webChart_SetCurrentToolType(9))
-    await vi.waitUntil(() => view.evaluate(() => Object(window)._curDrawingToolType === 9), 10_000)
+    await view.evaluate(() => window.webChart_SetCurrentToolType(9))
+    await vi.waitUntil(() => view.evaluate(() => window._curDrawingToolType === 9), 10_000)
     for (const offset of [-60, 60]) {
       const { x, y } = await centreOf('#web-chart-container')
       await touch.tap({ x: x + offset, y: y + offset })

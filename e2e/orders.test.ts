@@ -4,8 +4,11 @@ import { beforeEach, expect, test } from 'vitest'
 import type { ChartUrlOptions } from '../standin/host/address'
 import { users } from '../standin/users'
 import { ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow & { recordMessage(name: string, payload?: string): void }
 
 const [user] = users
 const [account] = user.accounts
@@ -24,9 +27,8 @@ async function openChart(visit: ChartUrlOptions): Promise<void> {
   )
   await chart.page.evaluate(
     (names) => {
-      const page = Object(window)
-      page.native = Object.fromEntries(
-        names.map((name) => [name, (payload?: string) => page.recordMessage(name, payload)]),
+      window.native = Object.fromEntries(
+        names.map((name) => [name, (payload?: string) => window.recordMessage(name, payload)]),
       )
     },
     ['addOrderItem', 'authentication', 'createOrder', 'orderList'],
@@ -41,9 +43,9 @@ beforeEach(async () => {
 const ordersOnChart = () =>
   chart.page.evaluate(
     (symbolId) =>
-      Object(window)
-        .chart_order_list.filter((order: { symbolId: string }) => order.symbolId === symbolId)
-        .map(({ orderType, ticket, orderStatus }: Record<string, number>) => [orderType, ticket, orderStatus]),
+      window.chart_order_list
+        .filter((order) => order.symbolId === symbolId)
+        .map(({ orderType, ticket, orderStatus }) => [orderType, ticket, orderStatus]),
     gold,
   )
 /** Shows the quick trade bar (BUY, lots, SELL) above the chart (1) or below it (2), or hides it (0). */
@@ -164,14 +166,14 @@ test('a tap on BUY beside open sheets closes the topmost sheet instead of placin
   const { page } = chart
   const touch = await TouchInput.create(page)
   await setQuickTradePosition(1)
-  await page.evaluate((tool) => Object(window).webChart_SetCurrentToolType(tool), rectangle)
-  await expect.poll(() => page.evaluate(() => Object(window)._curDrawingToolType)).toBe(rectangle)
+  await page.evaluate((tool) => window.webChart_SetCurrentToolType(tool), rectangle)
+  await expect.poll(() => page.evaluate(() => window._curDrawingToolType)).toBe(rectangle)
   await touch.tap({ x: 80, y: 500 })
   await touch.tap({ x: 220, y: 320 })
   const colour = () =>
     page.evaluate((tool) => {
-      const { _drawObjArray } = Object(window)
-      return _drawObjArray.find(({ type }: { type: number }) => type === tool)?.lineColor
+      const { _drawObjArray } = window
+      return _drawObjArray.find(({ type }) => type === tool)?.lineColor
     }, rectangle)
   const savedColour = await colour()
   const sheets = page.locator('.sheet')
@@ -251,7 +253,7 @@ test('BUY is disabled while the price is stale, and accepts the first tap once i
     await control.evaluate((control) => {
       const observer = new MutationObserver(() => {
         observer.disconnect()
-        Object(window).recordMessage('busy')
+        window.recordMessage('busy')
         for (const end = performance.now() + 2000; performance.now() < end; );
       })
       observer.observe(control, { attributeFilter: ['disabled'] })

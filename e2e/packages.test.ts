@@ -6,7 +6,10 @@ import { chartAddress } from '../standin/host/address'
 import { users } from '../standin/users'
 import { phoneOptions } from './browser'
 import { activateTool } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -33,7 +36,7 @@ async function missingNames(page: Page, module: 'pageNames' | 'lazyModules'): Pr
   const file = readFileSync(new URL(`../h5_chart/webchart/${module}.ts`, import.meta.url), 'utf8')
   const names = [...file.matchAll(/export \{([^}]+)\}/g)].flatMap(([, exports]) => exports.match(/\w+/g) ?? [])
   expect(names.length).toBeGreaterThan(100)
-  return page.evaluate((exportedNames) => exportedNames.filter((name) => Object(window)[name] === undefined), names)
+  return page.evaluate((exportedNames) => exportedNames.filter((name) => !(name in window)), names)
 }
 
 test.each(folders)(
@@ -43,12 +46,10 @@ test.each(folders)(
     expect(await missingNames(page, 'pageNames')).toEqual([])
     await expect.poll(() => missingNames(page, 'lazyModules')).toEqual([])
     expect(await page.evaluate(() => window.env.mode)).toBe('test')
-    expect(await page.evaluate(() => Object(window).t('chart.save'))).toBe('Guardar')
+    expect(await page.evaluate(() => window.t('chart.save'))).toBe('Guardar')
     const differingTexts = (groups: object) =>
       Object.entries(groups).flatMap(([group, texts]) =>
-        Object.entries<string>(texts).filter(
-          ([key, text]) => !/{/.test(text) && Object(window).t(`${group}.${key}`) !== text,
-        ),
+        Object.entries<string>(texts).filter(([key, text]) => !/{/.test(text) && window.t(`${group}.${key}`) !== text),
       )
     await expect.poll(() => page.evaluate(differingTexts, spanish)).toEqual([])
     await activateTool(page, 6)
@@ -77,12 +78,14 @@ test.each(folders)(
 
 test.each(folders)('the built page in %s can export a chart with an emoji as a picture', async (folder) => {
   const { page, failures } = await openFile(folder)
-  await page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
+  await page.waitForFunction(() => window.webchart_drawlTools_icon_model)
   const emojiColour = () =>
     page.evaluate(() => {
       const canvas = document.createElement('canvas')
       const icon = { points: [{ x: 50, y: 50 }], draw_icon_size: 40, rotate: 0, draw_icon_key: 'emotes_flag_qideguo' }
-      Object(window).webchart_drawlTools_icon_model.draw(canvas.getContext('2d'), icon, {})
+      const { webchart_drawlTools_icon_model: iconTool } = window
+      // `Reflect.apply` doesn't check the types, so the drawing needs only the fields that are painted.
+      Reflect.apply(iconTool.draw, iconTool, [canvas.getContext('2d'), icon, {}])
       return Array.from(canvas.getContext('2d')!.getImageData(50, 50, 1, 1).data)
     })
   await expect.poll(emojiColour).toEqual([237, 31, 36, 255])

@@ -1,8 +1,11 @@
 /** Tests of drawing on the chart: the palette with its drawing tools, favourite tools, and undo and redo. */
 import { beforeEach, expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 let chart: ChartPage
 let touch: TouchInput
@@ -17,15 +20,14 @@ beforeEach(async () => {
 const button = (name: string) => chart.page.getByRole('button', { name, exact: true })
 const status = () => chart.page.getByRole('status')
 const editBar = () => chart.page.locator('.edit-tools')
-const isAnySelected = () =>
-  chart.page.evaluate(() => Object(window)._drawObjArray.some(({ status }: { status: number }) => status === 4))
+const isAnySelected = () => chart.page.evaluate(() => window._drawObjArray.some(({ status }) => status === 4))
 const activeTool = async () => (await chart.storeState<{ currentTool?: number }>('chart')).currentTool
 
 /** Returns the type codes of the drawings on the chart, oldest first. */
 const drawingTypes = (): Promise<number[]> =>
   chart.page.evaluate(() => {
-    const { _drawObjArray } = Object(window)
-    return _drawObjArray.map(({ type }: { type: number }) => type).filter((type: number) => type < 200)
+    const { _drawObjArray } = window
+    return _drawObjArray.map(({ type }) => type).filter((type) => type < 200)
   })
 
 async function chooseTool(group: string, tool: string): Promise<void> {
@@ -88,9 +90,7 @@ test('the "Done" button completes a polyline, or discards it if it has only one 
   for (const corner of corners) await touch.tap(corner)
   await tapDone()
   await expect.poll(drawingTypes).toEqual([70])
-  const points = await chart.page.evaluate(
-    () => Object(window)._drawObjArray.find(({ type }: { type: number }) => type === 70).points.length,
-  )
+  const points = await chart.page.evaluate(() => window._drawObjArray.find(({ type }) => type === 70)?.points.length)
   expect(points).toBe(corners.length)
   await editBar().waitFor()
 
@@ -190,7 +190,7 @@ test('a favourite tool gets a button on the chart, also after a reload', async (
 test('the palette can lock, hide and delete all drawings, and a new drawing unlocks and shows them again', async () => {
   const panelState = () =>
     chart.page.evaluate(() => {
-      const { draw_edit_lock, hide_type } = Object(window).webChartPanelArray[0]
+      const { draw_edit_lock, hide_type } = window.webChartPanelArray[0]
       return [draw_edit_lock, hide_type]
     })
   const draw = async (y: number) => {
@@ -210,8 +210,8 @@ test('the palette can lock, hide and delete all drawings, and a new drawing unlo
 
   // The chart also has a drawing of another symbol, which is neither visible nor counted.
   await chart.page.evaluate(() => {
-    const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
-    webChart_CopyDrawObj(_drawObjArray.at(-1)).symbolId = '5601'
+    const { _drawObjArray, webChart_CopyDrawObj } = window
+    webChart_CopyDrawObj(_drawObjArray.at(-1)!).symbolId = '5601'
   })
   await button('Drawing').tap()
   // Searches only in the sheet, because the edit toolbar of the selected drawing also has a "Delete" button.

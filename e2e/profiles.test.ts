@@ -1,6 +1,16 @@
 import { expect, test } from 'vitest'
+import type { DeltaProfile, PeriodicProfile, RangeProfile } from '../h5_chart/webchart/state/volumeProfiles'
 import { ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+/** The profiles that the first test requests. */
+interface RequestedProfiles {
+  range: RangeProfile
+  list: PeriodicProfile
+  delta: DeltaProfile
+}
+declare const window: ChartWindow & { volumnDistributionData: RequestedProfiles }
 
 setUpFixtures()
 
@@ -10,40 +20,39 @@ test('when the engine sends a message that it needs volumes, the page loads them
 
   /** Sends the same requests as volume profiles and volume deltas do, for the newest 45 bars. */
   await chart.page.evaluate(() => {
-    const { webChart_msgType: messageTypes, ...engine } = Object(window)
+    const { webChart_msgType: messageTypes, ...engine } = window
     const panelParam = engine.webChartPanelArray[0]
-    const bars = engine.panelPointsMap[panelParam.name].slice(0, 45) as { t: number; te: number }[]
+    const bars = engine.panelPointsMap[panelParam.name].slice(0, 45)
     const times = bars.map(({ t, te }) => ({ t, te }))
     const [startTime, endTime] = [bars[44].t, bars[0].te]
-    const sendRequest = (messageType: number, name: string, data: object) => {
+    const sendRequest = (messageType: keyof typeof messageTypes, name: string, data: object) => {
       const drawObj = { name, type: 1207, strandOption: { volumnPoint: 70 } }
-      engine.webChart_sendMsg(messageType, { drawObj, panelParam, ...data })
+      engine.webChart_sendMsg(messageTypes[messageType], { drawObj, panelParam, ...data })
     }
     const rows = { setType: 0, setSize: 24 }
     const data = engine.volumnDistributionData
     data.range = { high: 0, low: 0 }
-    sendRequest(messageTypes.CALC_DRAWOBJ_ITEM, 'range', {
+    sendRequest('CALC_DRAWOBJ_ITEM', 'range', {
       params: { ...rows, name: 'vrvp', startTime: startTime / 1000, endTime: endTime / 1000 },
     })
     data.list = { timeDataList: times.map((time) => ({ ...time, isNeedRequest: true })) }
-    sendRequest(messageTypes.CALC_PROFILES_LIST, 'list', {
+    sendRequest('CALC_PROFILES_LIST', 'list', {
       params: { ...rows, name: 'pvp' },
       timeRanges: [...data.list.timeDataList],
     })
-    const timeRanges = times.map((time) => ({ ...time, state: -1 }))
-    data.delta = { timeRanges, deltaMap: [...times], cvdMap: [...times] }
-    sendRequest(messageTypes.CALC_PROFILES_DELTA, 'delta', {
+    const timeRanges = times.map((time) => ({ ...time, state: -1 as const }))
+    data.delta = { timeRanges, deltaMap: [...timeRanges], cvdMap: [...timeRanges] }
+    sendRequest('CALC_PROFILES_DELTA', 'delta', {
       params: { period: 1, periodNum: 1, insidePeriod: 'H1', anchorPeriod: 'W1', flag: 1, postType: 0, timeRanges },
     })
   })
 
   const countArrived = () =>
     chart.page.evaluate(() => {
-      const { volumnDistributionData: data } = Object(window)
-      const hasArrived = (entry: { volume?: number[]; c?: number }) =>
-        Boolean(entry.volume?.length || entry.c !== undefined)
-      const count = (entries: object[]) => entries.filter(hasArrived).length
-      return [data.range.volume?.length, count(data.list.timeDataList), count(data.delta.deltaMap)]
+      const { range, list, delta } = window.volumnDistributionData
+      const loadedRanges = list.timeDataList.filter(({ volume }) => volume?.length)
+      const loadedDeltas = delta.deltaMap.filter(({ c }) => c !== undefined)
+      return [range.volume?.length, loadedRanges.length, loadedDeltas.length]
     })
   await expect.poll(countArrived).toEqual([24, 45, 45])
 })
@@ -63,7 +72,7 @@ test('every bar shows its footprint (the volume at each price), which changes wi
   }
   const footprint = () =>
     page.evaluate((): Footprint => {
-      const { indexDataMap, webChartPanelArray } = Object(window)
+      const { indexDataMap, webChartPanelArray } = window
       const { high, points } = indexDataMap[`${webChartPanelArray[0].name}volumnFoot`] ?? { high: 0, points: [] }
       return JSON.parse(JSON.stringify({ high, points }))
     })
@@ -93,19 +102,19 @@ test('every bar shows its footprint (the volume at each price), which changes wi
 test('the cumulative volume delta has a value for every bar, and restarts from 0 each week', async () => {
   const chart = await ChartPage.open(browser, standin)
   await chart.waitForBars(500)
-  await chart.page.waitForFunction(() => 'index_profiles_delta' in window)
+  await chart.page.waitForFunction(() => window.index_profiles_delta)
   const name = await chart.page.evaluate((): string => {
-    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType } = Object(window)
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType } = window
     const indicator = createIndicator(webChart_ToolType.INDEX_PROFILES_CVD)
     webChart_NewIndexType(indicator, webChartPanelArray[0])
     return indicator.name
   })
   const cumulativeDeltas = () =>
-    chart.page.evaluate(
-      (name): { o?: number; c?: number }[] =>
-        Object(window).volumnDistributionData[name].cvdMap.map(({ o, c }: { o?: number; c?: number }) => ({ o, c })),
-      name,
-    )
+    chart.page.evaluate((name) => {
+      const profile = window.volumnDistributionData[name]
+      if (!profile || !('cvdMap' in profile)) throw new Error('The indicator has no data yet.')
+      return profile.cvdMap.map(({ o, c }) => ({ o, c }))
+    }, name)
   await expect.poll(async () => (await cumulativeDeltas()).filter(({ c }) => c === undefined).length).toBe(0)
   const deltas = await cumulativeDeltas()
   const restarts = deltas.slice(1, -1).filter(({ o }, i) => o !== deltas[i + 2].c)
@@ -117,10 +126,10 @@ test('the cumulative volume delta has a value for every bar, and restarts from 0
 test('volume profiles contain the whole volume of their bars', async () => {
   const chart = await ChartPage.open(browser, standin)
   await chart.waitForBars(500)
-  await chart.page.waitForFunction(() => 'index_profiles_svp' in window)
+  await chart.page.waitForFunction(() => window.index_profiles_svp)
   await chart.page.evaluate(() => {
-    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType: T } = Object(window)
-    for (const profileType of ['AAVP', 'PVP', 'SVP', 'SVP_HD', 'VRVP']) {
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType: T } = window
+    for (const profileType of ['AAVP', 'PVP', 'SVP', 'SVP_HD', 'VRVP'] as const) {
       const profile = createIndicator(T[`INDEX_PROFILES_${profileType}`])
       // If the number of rows is given, the service returns one row more than the chart shows.
       Object.assign(profile.strandOption, { layout: 1, rowCount: 100 })
@@ -138,7 +147,7 @@ test('volume profiles contain the whole volume of their bars', async () => {
         te: number
         volume?: number[]
       }
-      const { panelPointsMap, webChartPanelArray, volumnDistributionData } = Object(window)
+      const { panelPointsMap, webChartPanelArray, volumnDistributionData } = window
       const bars: { t: number; v: number }[] = panelPointsMap[webChartPanelArray[0].name]
       const total = (volumes: readonly number[] = []) => volumes.reduce((sum, volume) => sum + Number(volume), 0)
       const fractionOf = ({ t, te, volume }: Range) =>

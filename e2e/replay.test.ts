@@ -3,8 +3,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { call, signedInUser } from '../standin/testing'
 import { users } from '../standin/users'
 import { activateTool, ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow & { saved?: string }
 
 const fiveMinutes = 300_000
 
@@ -42,9 +45,7 @@ async function liveChartState() {
     panelData: { panelName: string }
     currentPeriod: { name: string }
   }>('chart')
-  const lines = await chart.page.evaluate(
-    () => Object(window)._drawObjArray.filter(({ type }: { type: number }) => type === 6).length,
-  )
+  const lines = await chart.page.evaluate(() => window._drawObjArray.filter(({ type }) => type === 6).length)
   const [saved] = await chart.savedCharts()
   return { name: panelData.panelName, shareId: saved?.record.shareId, period: currentPeriod.name, lines }
 }
@@ -100,8 +101,8 @@ test('a replay restores manually set price scales, also those of indicator panel
   /** Returns the height of each panel, and the values at its top and bottom. */
   const scales = () =>
     page.evaluate(() => {
-      const { webChartPanelArray, getValueByY } = Object(window)
-      return webChartPanelArray.map((panel: { height: number }) => [
+      const { webChartPanelArray, getValueByY } = window
+      return webChartPanelArray.map((panel) => [
         Math.round(panel.height),
         ...[0, panel.height].map((y) => Number(getValueByY(y, panel))),
       ])
@@ -170,7 +171,7 @@ test('a symbol whose contract terms were still loading when a replay started sho
   await expect.poll(async () => (await replay()).replayState).toBe(1)
   abortRequest()
   await chart.call('getHasDialog')
-  await expect.poll(() => page.evaluate(() => Object(window).webChartPanelArray[0]?.stock.symbolId)).toBe(yen)
+  await expect.poll(() => page.evaluate(() => window.webChartPanelArray[0]?.stock?.symbolId)).toBe(yen)
   await chart.waitUntilLoaded()
   await chart.expectMarketBars(1, 1, yen)
 })
@@ -225,7 +226,7 @@ test('the user can start a replay, place an order, change the period, see the re
   })
   const savedNotice = page.getByText('Saved', { exact: true }).waitFor()
   await page.getByText('Save as Image').tap()
-  await page.waitForFunction(() => JSON.parse(Object(window).saved ?? '{}').base64?.length > 10_000)
+  await page.waitForFunction(() => JSON.parse(window.saved ?? '{}').base64?.length > 10_000)
   await savedNotice
   await page.locator('.sheet-head').getByLabel('Close').tap()
   await page.locator('.sheet').first().waitFor({ state: 'detached' })
@@ -627,8 +628,8 @@ test('when the user chooses a longer period, a replay continues in the middle of
   await page.locator('.sheet .done').waitFor()
   await chart.emit('closePopup')
   await page.evaluate(() => {
-    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType: T } = Object(window)
-    for (const profileType of ['AAVP', 'PVP', 'VRVP', 'TPO', 'DELTA']) {
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType: T } = window
+    for (const profileType of ['AAVP', 'PVP', 'VRVP', 'TPO', 'DELTA'] as const) {
       webChart_NewIndexType(createIndicator(T[`INDEX_PROFILES_${profileType}`]), webChartPanelArray[0])
     }
   })
@@ -650,9 +651,7 @@ test('when the user chooses a longer period, a replay continues in the middle of
   const { replayTime } = await chart.storeState<{ replayTime: number }>('replay')
   // On a busy machine, some requests still have the times of M1 at first.
   await expect.poll(() => [...latestTimes.values()]).toEqual(Array(5).fill(replayTime))
-  const barEnd = await page.evaluate(
-    () => Object(window).panelPointsMap[Object(window).webChartPanelArray[0].name][0].te,
-  )
+  const barEnd = await page.evaluate(() => window.panelPointsMap[window.webChartPanelArray[0].name][0].te)
   expect(barEnd).toBeGreaterThan(replayTime)
   expect(await chart.storeState('order')).toMatchObject({ userHoldOrderList: [{ orderStatus: 5 }] })
 })

@@ -3,8 +3,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { phoneOptions } from './browser'
 import { activateTool } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 let page: Page
 let touch: TouchInput
@@ -13,7 +16,7 @@ setUpFixtures()
 beforeEach(async () => {
   page = await browser.newPage(phoneOptions)
   await openChart()
-  await page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
+  await page.waitForFunction(() => window.webchart_drawlTools_icon_model)
   touch = await TouchInput.create(page)
   // Closes the tips that appear on the first visit.
   await touch.tap({ x: 200, y: 300 })
@@ -23,24 +26,24 @@ beforeEach(async () => {
 async function openChart(): Promise<void> {
   await page.goto(chartAddress(standin.address, { query: { fullType: '1' } }))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
-  await page.evaluate((json) => Object(window).openChart(json), stock)
+  await page.evaluate((json) => window.openChart(json), stock)
   await page.waitForFunction(() => {
-    const { panelPointsMap, webChartPanelArray } = Object(window)
+    const { panelPointsMap, webChartPanelArray } = window
     return panelPointsMap[webChartPanelArray[0]?.name]?.length > 400
   })
 }
 
 const barCount = () =>
   page.evaluate(() => {
-    const { panelPointsMap, webChartPanelArray } = Object(window)
+    const { panelPointsMap, webChartPanelArray } = window
     return panelPointsMap[webChartPanelArray[0]?.name]?.length
   })
 
 const drawings = () =>
   page.evaluate(() =>
-    Object(window)
-      ._drawObjArray.filter(({ type }: { type: number }) => type < 200)
-      .map(({ type, lock, points }: { type: number; lock: boolean; points: { t: number; yPrice: string }[] }) => ({
+    window._drawObjArray
+      .filter(({ type }) => type < 200)
+      .map(({ type, lock, points }) => ({
         type,
         lock,
         anchors: points.map(({ t, yPrice }) => `${t} ${yPrice}`),
@@ -70,18 +73,18 @@ test('copied and locked lines are restored with the chart, and a locked line can
   await draw(6, { x: 200, y: 250 })
   await draw(9, { x: 60, y: 500 }, { x: 180, y: 400 })
   await page.evaluate(() => {
-    const { _drawObjArray, webChart_CopyDrawObj } = Object(window)
-    webChart_CopyDrawObj(_drawObjArray.at(-1)).lock = true
+    const { _drawObjArray, webChart_CopyDrawObj } = window
+    webChart_CopyDrawObj(_drawObjArray.at(-1)!).lock = true
   })
   const initialDrawings = await drawings()
-  expect(initialDrawings.map(({ type, lock }: { type: number; lock: boolean }) => [type, lock])).toEqual([
+  expect(initialDrawings.map(({ type, lock }) => [type, lock])).toEqual([
     [6, false],
     [9, false],
     [9, true],
   ])
   expect(initialDrawings[2].anchors).not.toEqual(initialDrawings[1].anchors)
 
-  const copy = await page.evaluate(() => Object(window)._drawObjArray.at(-1).points[0])
+  const copy = await page.evaluate(() => window._drawObjArray.at(-1)!.points[0])
   await touch.swipe([copy, { x: copy.x, y: copy.y + 80 }], 200)
   expect(await drawings()).toEqual(initialDrawings)
   await openChart()
@@ -102,22 +105,22 @@ test('the text field stays visible above the keyboard, and its text is restored 
   expect(await field.count()).toBe(0)
   await page.setViewportSize({ width: 390, height: 844 })
   await openChart()
-  expect(await page.evaluate(() => Object(window)._drawObjArray.at(-1))).toMatchObject({
+  expect(await page.evaluate(() => window._drawObjArray.at(-1))).toMatchObject({
     type: 82,
     value: 'It has held twice. قناة صاعدة 📈',
   })
 })
 
 test('an emoji is painted again when its chart is restored', async () => {
-  await page.evaluate(() => Object(window).webchart_drawlTools_icon_model.selectIcon(1, 'emotes_flag_qideguo'))
+  await page.evaluate(() => window.webchart_drawlTools_icon_model.selectIcon(1, 'emotes_flag_qideguo'))
   await touch.tap({ x: 100, y: 100 })
   const colour = () =>
     page.evaluate(() => {
-      const { _drawObjArray, webChartPanelArray } = Object(window)
-      const icon = _drawObjArray.find(({ draw_icon_key }: { draw_icon_key?: string }) => draw_icon_key)
+      const { _drawObjArray, webChartPanelArray } = window
+      const icon = _drawObjArray.find(({ draw_icon_key }) => draw_icon_key)!
       const [{ x, y }] = icon.points
-      const { offscreenCanvas } = webChartPanelArray.find(({ name }: { name: string }) => name === icon.belong)
-      const pixel = offscreenCanvas.getContext('2d').getImageData(x * devicePixelRatio, y * devicePixelRatio, 1, 1)
+      const { offscreenCanvas } = webChartPanelArray.find(({ name }) => name === icon.belong)!
+      const pixel = offscreenCanvas.getContext('2d')!.getImageData(x * devicePixelRatio, y * devicePixelRatio, 1, 1)
       return Array.from(pixel.data)
     })
   await expect.poll(colour).toEqual([237, 31, 36, 255])

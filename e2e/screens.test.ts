@@ -3,7 +3,10 @@ import type { Locator, Page, Route } from 'playwright'
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
 import { activateTool, ChartPage, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 const bitcoin = '5701'
 
@@ -120,9 +123,9 @@ test('the settings of an indicator leave half of the screen visible and undimmed
   chart = await ChartPage.open(browser, standin, signedIn)
   const { page } = chart
   await chart.waitForBars()
-  await page.waitForFunction(() => 'index_trend_ma' in window)
+  await page.waitForFunction(() => window.index_trend_ma)
   await page.evaluate(() => {
-    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType } = Object(window)
+    const { webChartPanelArray, createIndicator, webChart_NewIndexType, webChart_ToolType } = window
     webChart_NewIndexType(createIndicator(webChart_ToolType.INDEX_TREND_MA), webChartPanelArray[0])
   })
   await page.getByRole('button', { name: 'Indicators' }).tap()
@@ -156,7 +159,7 @@ test('on a slow connection, only the sheet of the last tap opens, and none after
   await loadScripts()
   await page.getByPlaceholder('Search').waitFor()
   expect([await sheets.count(), await loadingNotice.count()]).toEqual([1, 0])
-  const goBack = () => page.evaluate(() => Object(window).getHasDialog())
+  const goBack = () => page.evaluate(() => window.getHasDialog())
   expect(await goBack()).toBe(true)
 
   await tap('More')
@@ -186,7 +189,7 @@ test('a double tap on a button that opens a sheet counts as one tap, opening ano
     await page.waitForTimeout(120)
     await page.touchscreen.tap(...point)
   }
-  const goBack = () => page.evaluate(() => Object(window).getHasDialog())
+  const goBack = () => page.evaluate(() => window.getHasDialog())
   const sheets = page.locator('.sheet')
   // Opens each sheet once, so that its code has loaded. After that, the sheet opens so fast that it could receive the
   // second tap of a double tap.

@@ -3,9 +3,12 @@ import { expect, test } from 'vitest'
 import { users } from '../standin/users'
 import { phoneOptions } from './browser'
 import { ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { type Device, startTwoDevices } from './device'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -85,11 +88,10 @@ test('undo reverts changes of the settings and of the theme one by one, and sign
   await chart.waitForBars()
   const panel = () =>
     page.evaluate(() => {
-      const [{ coodGrid_visibility: grid, _themeOption: theme }] = Object(window).webChartPanelArray
+      const [{ coodGrid_visibility: grid, _themeOption: theme }] = window.webChartPanelArray
       return { grid, background: theme.backgroundColor, theme: theme.type }
     })
-  const undo = () =>
-    page.evaluate(() => Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]))
+  const undo = () => page.evaluate(() => window.webchart_history_center.cancel(Object.keys(window.panelPointsMap)[0]))
   const ohlc = async () => (await chart.storeState<{ setting: { ohlcDisplay: number } }>('chart')).setting.ohlcDisplay
   const closeSheet = () => page.getByRole('button', { name: 'Close' }).last().tap()
   const initialPanel = await panel()
@@ -127,7 +129,7 @@ test('undo reverts changes of the settings and of the theme one by one, and sign
     await route.fulfill({ response, json: { ...(await response.json()), data: { kLineTime: 2 } } })
   })
   await chart.call('login', JSON.stringify({ uid, token }))
-  await expect.poll(() => page.evaluate(() => Object(window).webChart_OperateHabit.kLineTime)).toBe(2)
+  await expect.poll(() => page.evaluate(() => window.webChart_OperateHabit.kLineTime)).toBe(2)
 })
 
 test('a template keeps the dark mode and the position of the newest bar, and one undo reverts the whole template', async () => {
@@ -140,10 +142,10 @@ test('a template keeps the dark mode and the position of the newest bar, and one
   await chart.addIndicators(macd)
   const chartState = () =>
     page.evaluate(() => {
-      const { _drawObjArray, webChartPanelArray, webChart_GetPanelStyle } = Object(window)
+      const { _drawObjArray, webChartPanelArray, webChart_GetPanelStyle } = window
       const { vItemFixed, ...style } = webChart_GetPanelStyle(webChartPanelArray[0].name)
-      const bars = webChartPanelArray.map(({ xOffset, wItem }: Record<string, number>) => [xOffset, wItem])
-      const objects = _drawObjArray.map(({ name }: { name: string }) => name).sort()
+      const bars = webChartPanelArray.map(({ xOffset, wItem }) => [xOffset, wItem])
+      const objects = _drawObjArray.map(({ name }) => name).sort()
       return { style: JSON.parse(JSON.stringify(style)), bars, objects }
     })
   const template = page.locator('.sheet .entry', { hasText: 'By day' })
@@ -222,9 +224,9 @@ test('the user’s other phone gets a changed setting and a new indicator, but n
   /** Returns whether the grid is visible, the colour of the first line, and the number of drawings and indicators. */
   const chartStyle = ({ chart }: Device) =>
     chart.page.evaluate(() => {
-      const { webChartPanelArray, _drawObjArray, webChart_GetAllDrawIndexFromPanel } = Object(window)
+      const { webChartPanelArray, _drawObjArray, webChart_GetAllDrawIndexFromPanel } = window
       const [{ name, coodGrid_visibility }] = webChartPanelArray
-      const { lineColor } = _drawObjArray.find(({ type }: { type: number }) => type === 6)
+      const { lineColor } = _drawObjArray.find(({ type }) => type === 6)!
       return [coodGrid_visibility, lineColor, webChart_GetAllDrawIndexFromPanel(name).length]
     })
   const [, colour] = await chartStyle(phoneA)

@@ -1,7 +1,10 @@
 import type { Frame, Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { users } from '../standin/users'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow & { calls: unknown }
 
 setUpFixtures()
 
@@ -29,17 +32,17 @@ test('the stand-in host receives messages of the chart page as an Android and an
   })
   expect(await chart.evaluate(() => new Date().toISOString().slice(0, 13))).toBe('2026-03-18T14')
 
-  await chart.evaluate(() => Object(window).native.addAlarm('{"from":"android"}'))
+  await chart.evaluate(() => window.native.addAlarm!('{"from":"android"}'))
   await pageMessages.filter({ hasText: 'addAlarm' }).filter({ hasText: 'android' }).waitFor()
-  await chart.evaluate(() => Object(window).native.chartFullScreen('{"fullType":2}'))
+  await chart.evaluate(() => window.native.chartFullScreen!('{"fullType":2}'))
   await host.locator('#phone.turned').waitFor()
 
   await host.getByText('iPhone', { exact: true }).click()
   // The page also recognises iOS by the message handlers of the web view, because an iPad identifies itself as a Mac.
-  await expect.poll(() => chart.evaluate(() => Object(window).isIOS).catch(() => false)).toBe(true)
+  await expect.poll(() => chart.evaluate(() => window.isIOS).catch(() => false)).toBe(true)
   // The reloaded page is in full screen like the previous one.
   await expect.poll(() => chart.evaluate(() => document.body.className)).toContain('full-h')
-  await chart.evaluate(() => Object(window).getHasDialog())
+  await chart.evaluate(() => window.getHasDialog())
   await pageMessages.filter({ hasText: 'hasDialog' }).waitFor()
 })
 
@@ -51,7 +54,7 @@ test('the controls of the stand-in host call the functions of the chart page wit
     const entries = hooks.map((name) => [name, (json?: string) => calls.push([name, json && JSON.parse(json)])])
     Object.assign(window, Object.fromEntries(entries), { calls, getHasDialog: () => false })
   })
-  await chart.evaluate(() => Object(window).native.createOrder())
+  await chart.evaluate(() => window.native.createOrder!())
   await host.locator('#person.asked').waitFor()
   await host.getByText('Mira', { exact: true }).click()
   // The current symbol, silver, is on the watchlist of Mira, the user who has just signed in.
@@ -62,7 +65,7 @@ test('the controls of the stand-in host call the functions of the chart page wit
   await host.getByRole('button', { name: 'Back', exact: true }).click()
   const [{ token, accounts }] = users
   await expect
-    .poll(() => chart.evaluate(() => Object(window).calls))
+    .poll(() => chart.evaluate(() => window.calls))
     .toMatchObject([
       ['login', { uid: '10001', token }],
       ['changeAccount', { acctId: '880002', bindId: accounts[1].bindId, orvToken: accounts[1].token }],
@@ -90,9 +93,9 @@ test('in the stand-in host, the mouse works like a finger, and its wheel like a 
   })
   const chartState = () =>
     chart.evaluate(() => {
-      const { webChartPanelArray, _drawObjArray } = Object(window)
+      const { webChartPanelArray, _drawObjArray } = window
       const [{ xOffset, rateLevel }] = webChartPanelArray
-      const lines = _drawObjArray.filter(({ points }: { points: object[] }) => points.length === 2)
+      const lines = _drawObjArray.filter(({ points }) => points.length === 2)
       return { xOffset: Math.round(xOffset), rateLevel, lines: lines.length }
     })
   const chartBox = (await chart.locator('#web-chart-container').boundingBox())!
@@ -106,7 +109,7 @@ test('in the stand-in host, the mouse works like a finger, and its wheel like a 
     await host.mouse.up()
   }
 
-  const countBars = () => chart.evaluate(() => Object.values(Object(window).panelPointsMap).flat().length)
+  const countBars = () => chart.evaluate(() => Object.values(window.panelPointsMap).flat().length)
   await expect.poll(countBars).toBeGreaterThan(100)
   const initialState = await chartState()
   await drag([100, 300], [220, 300])
@@ -186,9 +189,9 @@ test('in the stand-in host, dragging the chart works as usual while the market r
   // Waits until the chart page has reloaded.
   await host.locator('#talk li.app').filter({ hasText: 'openChart' }).nth(1).waitFor()
   const chart = host.frameLocator('iframe').locator('#web-chart-container')
-  const offset = () => chart.evaluate(() => Object(window).webChartPanelArray[0]?.xOffset)
+  const offset = () => chart.evaluate(() => window.webChartPanelArray[0]?.xOffset)
   await expect
-    .poll(() => chart.evaluate(() => Object.values(Object(window).panelPointsMap ?? {}).flat().length))
+    .poll(() => chart.evaluate(() => Object.values(window.panelPointsMap ?? {}).flat().length))
     .toBeGreaterThan(100)
   const initialOffset = await offset()
   const chartBox = (await chart.boundingBox())!

@@ -2,8 +2,11 @@
 import { expect, test } from 'vitest'
 import { call, guest, signedInUser } from '../standin/testing'
 import { activateTool, gold } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { Device, serverCharts, startTwoDevices } from './device'
 import { setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -30,11 +33,9 @@ const symbolOf = ({ symbolId }: { symbolId: string }) => symbolId
 /** Returns the number of visible lines of the current symbol. */
 const countVisibleLines = ({ chart }: Device) =>
   chart.page.evaluate(() => {
-    const { _drawObjArray, webChartPanelArray } = Object(window)
-    const { symbolId } = webChartPanelArray[0].stock
-    return _drawObjArray.filter(
-      (obj: { type: number; symbolId: string }) => obj.type === 6 && obj.symbolId === symbolId,
-    ).length as number
+    const { _drawObjArray, webChartPanelArray } = window
+    const symbolId = webChartPanelArray[0].stock?.symbolId
+    return _drawObjArray.filter((obj) => obj.type === 6 && obj.symbolId === symbolId).length
   })
 
 /** Opens the list of charts and returns its names: that of the current chart, then those of all charts. */
@@ -159,7 +160,7 @@ test.each([
 
 test('switching a chart to another symbol also switches it on the user’s other phone, but opening the chart of another symbol doesn’t', async () => {
   const [phoneA, phoneB] = await startTwoDevices()
-  const currentSymbol = () => phoneB.chart.page.evaluate(() => Object(window).webChartPanelArray[0].stock.symbolId)
+  const currentSymbol = () => phoneB.chart.page.evaluate(() => window.webChartPanelArray[0].stock?.symbolId)
   await phoneA.draw(300)
   await switchSymbol(phoneA, euro)
   await expect.poll(currentSymbol).toBe(euro)
@@ -173,7 +174,7 @@ test('switching a chart to another symbol also switches it on the user’s other
     await phoneA.chart.choosePeriod(period)
     await expect.poll(async () => (await phoneB.chart.savedCharts())[0]).toMatchObject({ period, symbolId: gold })
   }
-  await phoneB.chart.page.evaluate(() => Object(window).webChart_SetCurrentToolType(0))
+  await phoneB.chart.page.evaluate(() => window.webChart_SetCurrentToolType(0))
   await phoneB.tap(450)
   await expect.poll(() => phoneB.chart.storeState('chart')).toMatchObject({ currentPeriod: { name: 'M15' } })
   await phoneB.chart.waitUntilLoaded()
@@ -226,8 +227,8 @@ test('a damaged chart that has lost its symbol shows the symbol of its lines, wi
   await chart.page.locator('.sheet .found').last().getByText('Open', { exact: true }).tap()
   await expect.poll(chart.panelName).toBe('damaged')
   const symbolAndAdjustment = await chart.page.evaluate(() => {
-    const [{ stock, adjustment }] = Object(window).webChartPanelArray
-    return [stock.symbolId, adjustment]
+    const [{ stock, adjustment }] = window.webChartPanelArray
+    return [stock?.symbolId, adjustment]
   })
   expect(symbolAndAdjustment).toEqual([gold, 0])
   const { exType, price52WeekHigh } = standin.control.stock({ symbolId: gold })

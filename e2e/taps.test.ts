@@ -6,8 +6,11 @@ import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
 import { call, signedInUser } from '../standin/testing'
 import { ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow & { tapTimes: number[] }
 
 let chart: ChartPage
 let touch: TouchInput
@@ -43,13 +46,10 @@ const pauseToLook = () => chart.page.waitForTimeout(600)
 
 const trendline = 9
 const countLines = () =>
-  chart.page.evaluate(
-    (tool) => Object(window)._drawObjArray.filter(({ type }: { type: number }) => type === tool).length,
-    trendline,
-  )
+  chart.page.evaluate((tool) => window._drawObjArray.filter(({ type }) => type === tool).length, trendline)
 async function draw(...points: readonly (readonly [x: number, y: number])[]): Promise<void> {
-  await chart.page.evaluate((tool) => Object(window).webChart_SetCurrentToolType(tool), trendline)
-  await chart.page.waitForFunction((tool) => Object(window)._curDrawingToolType === tool, trendline)
+  await chart.page.evaluate((tool) => window.webChart_SetCurrentToolType(tool), trendline)
+  await chart.page.waitForFunction((tool) => window._curDrawingToolType === tool, trendline)
   for (const [x, y] of points) await touch.tap({ x, y })
   await chart.page.locator('.edit-tools').waitFor()
 }
@@ -193,7 +193,7 @@ test('each of several quick taps on a button, a picker wheel or a label has its 
 test('the chart can be dragged where a tap has just closed a sheet, and a tap on a disabled BUY presses nothing beside it', async () => {
   await openChart({ fullType: '1' })
   const { page } = chart
-  const chartOffset = () => page.evaluate(() => Object(window).webChartPanelArray[0].xOffset as number)
+  const chartOffset = () => page.evaluate(() => window.webChartPanelArray[0].xOffset)
   await button('More').tap()
   const closeButton = page.locator('.sheet').getByLabel('Close').first()
   await closeButton.waitFor()
@@ -219,7 +219,7 @@ test('the chart can be dragged where a tap has just closed a sheet, and a tap on
 test('after a tap that stops a scrolling list, the next tap selects an item, even on a slow phone', async () => {
   await openChart({ fullType: '1' })
   const { page } = chart
-  await page.waitForFunction(() => 'index_trend_ma' in window)
+  await page.waitForFunction(() => window.index_trend_ma)
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
   const listPoint = { x: 200, y: 500 }
@@ -248,7 +248,8 @@ interface QuickTaps {
   countEffects(): Promise<number>
 }
 const sheet = () => chart.page.locator('.sheet')
-const panelField = (field: string) => chart.page.evaluate((name) => Object(window).webChartPanelArray[0][name], field)
+const panelField = (field: 'magnet_type' | 'continuousDraw') =>
+  chart.page.evaluate((name) => Number(window.webChartPanelArray[0][name]), field)
 const repeatPoint = (times: number, point: Point): Point[] => Array.from({ length: times }, () => point)
 /** Returns four taps on the delete button of the first row. After each deletion, the next row moves there. */
 async function deletionTaps(deleteButtons: Locator): Promise<QuickTaps> {
@@ -317,7 +318,7 @@ const quickTaps: readonly {
     action: 'closes a menu with a tap on a button beside it, and then presses the button',
     async prepare() {
       const { weak } = await openMagnetMenu()
-      const countEffects = async () => Number(!(await weak.isVisible())) + Number(await panelField('continuousDraw'))
+      const countEffects = async () => Number(!(await weak.isVisible())) + (await panelField('continuousDraw'))
       return { points: repeatPoint(2, await middleOf(button('Stay in Drawing Mode'))), countEffects }
     },
   },
@@ -428,17 +429,16 @@ test('quick taps on the same order button place a single order', async () => {
   await openChart({ fullType: '1' })
   const { page } = chart
   const buttonTouches = { [buy]: await thumbTouchOn(button(buy)), [sell]: await thumbTouchOn(button(sell)) }
-  const orderTypes = () =>
-    page.evaluate(() => Object(window).chart_order_list.map(({ orderType }: { orderType: number }) => orderType))
+  const orderTypes = () => page.evaluate(() => window.chart_order_list.map(({ orderType }) => orderType))
   await page.evaluate(() => {
     const times: number[] = []
-    Object(window).tapTimes = times
+    window.tapTimes = times
     addEventListener('pointerdown', ({ timeStamp }) => times.push(timeStamp), true)
   })
   /** Returns the times between the taps since the last call, as the page received them, in ms. */
   const takeGaps = () =>
     page.evaluate(() => {
-      const times: number[] = Object(window).tapTimes.splice(0)
+      const times = window.tapTimes.splice(0)
       return times.slice(1).map((time, i) => time - times[i])
     })
   for (const {

@@ -6,7 +6,10 @@ import type { Locator } from 'playwright'
 import { expect, test } from 'vitest'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { activateTool, ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
+
+declare const window: ChartWindow
 
 setUpFixtures()
 
@@ -87,9 +90,8 @@ test.each([{ dark: false }, { dark: true }])(
     await chart.addIndicators(T.INDEX_SHOCK_RSI)
     await page.evaluate(
       (type) => {
-        const { webChartPanelArray, webchart_kLine_theme_options, set_webchartBackground_logoColor_textColor } =
-          Object(window)
-        for (const panel of webChartPanelArray) panel._themeOption = webchart_kLine_theme_options(type)
+        const { webChartPanelArray, webchart_kLine_theme_options, set_webchartBackground_logoColor_textColor } = window
+        for (const panel of webChartPanelArray) panel._themeOption = webchart_kLine_theme_options(type)!
         set_webchartBackground_logoColor_textColor()
       },
       theme.dark ? 1 : 4,

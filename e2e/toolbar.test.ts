@@ -1,8 +1,11 @@
 /** Tests of the toolbars around the chart and of the sheets that they open. */
 import { expect, test } from 'vitest'
 import { ChartPage } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 let chart: ChartPage
 
@@ -60,9 +63,7 @@ test('undo restores the bar display that was changed in the menu, and goes back 
   await chart.page.getByText('Area Chart').tap()
   await expect.poll(barDisplay).not.toBe(initialDisplay)
   const undo = () =>
-    chart.page.evaluate(() =>
-      Object(window).webchart_history_center.cancel(Object.keys(Object(window).panelPointsMap)[0]),
-    )
+    chart.page.evaluate(() => window.webchart_history_center.cancel(Object.keys(window.panelPointsMap)[0]))
   await undo()
   await expect.poll(barDisplay).toBe(initialDisplay)
 

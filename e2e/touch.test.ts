@@ -3,8 +3,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { chartAddress } from '../standin/host/address'
 import { phoneOptions } from './browser'
 import { activateTool } from './chartPage'
+import type { ChartWindow } from './chartWindow'
 import { browser, setUpFixtures, standin } from './fixtures'
 import { TouchInput } from './gestures'
+
+declare const window: ChartWindow
 
 let page: Page
 let touch: TouchInput
@@ -14,9 +17,9 @@ beforeEach(async () => {
   page = await browser.newPage(phoneOptions)
   await page.goto(chartAddress(standin.address))
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
-  await page.evaluate((json) => Object(window).openChart(json), stock)
+  await page.evaluate((json) => window.openChart(json), stock)
   await page.waitForFunction(() => {
-    const { panelPointsMap, webChartPanelArray } = Object(window)
+    const { panelPointsMap, webChartPanelArray } = window
     return panelPointsMap[webChartPanelArray[0]?.name]?.length > 400
   })
   // Makes the page longer than the screen, so that it can scroll.
@@ -26,15 +29,15 @@ beforeEach(async () => {
 
 const viewState = () =>
   page.evaluate(() => {
-    const { webChartPanelArray, panelPointsMap, showCrossLine } = Object(window)
+    const { webChartPanelArray, panelPointsMap, showCrossLine } = window
     const [panel] = webChartPanelArray
     return {
-      bars: panelPointsMap[panel.name].length as number,
-      xOffset: panel.xOffset as number,
-      yOffset: panel.yOffset as number,
-      rateLevel: panel.rateLevel as number,
-      yScale: panel._y_scale_ratio as number,
-      crosshair: showCrossLine as boolean,
+      bars: panelPointsMap[panel.name].length,
+      xOffset: panel.xOffset,
+      yOffset: panel.yOffset,
+      rateLevel: panel.rateLevel,
+      yScale: panel._y_scale_ratio,
+      crosshair: showCrossLine,
       scrolled: window.scrollY,
     }
   })
@@ -53,12 +56,12 @@ async function waitUntilStill(): Promise<void> {
 /** Shows the chart inside the page (0), in full screen (1), or in full screen on a turned phone (2). */
 async function setFullType(fullType: 0 | 1 | 2): Promise<void> {
   await page.setViewportSize(fullType === 2 ? { width: 844, height: 390 } : { width: 390, height: 844 })
-  await page.evaluate((json) => Object(window).chartFullScreen(json), JSON.stringify({ fullType }))
+  await page.evaluate((json) => window.chartFullScreen(json), JSON.stringify({ fullType }))
   await page.evaluate(() => window.scrollTo(0, 0))
   // Waits until the panels have the height of their container.
   await page.waitForFunction(() => {
     const { height } = document.querySelector('#web-chart-container')!.getBoundingClientRect()
-    return Math.round(height) === Math.round(Object(window).webChartPanelArray[0].height)
+    return Math.round(height) === Math.round(window.webChartPanelArray[0].height)
   })
 }
 
@@ -130,7 +133,7 @@ test.each(orientations)(
     expect((await getChanges()).rateLevel).toBeGreaterThan(0)
 
     touch.press(centre)
-    await page.waitForFunction(() => Object(window).showCrossLine)
+    await page.waitForFunction(() => window.showCrossLine)
     await touch.move([centre], [pointAt(60, 20)], 100)
     await touch.release()
     expect(await getChanges()).toMatchObject({ crosshair: true, xOffset: 0 })
@@ -153,8 +156,8 @@ test.each(orientations)(
     const pointAt = (dx: number, dy = 0) => ({ x: centre.x + dx, y: centre.y + dy })
     const linePrices = () =>
       page.evaluate(() => {
-        const drawing = Object(window)._drawObjArray.find((obj: { type: number }) => obj.type === 9)
-        return drawing?.points.map((point: { yPrice: string }) => Number(point.yPrice)) as number[] | undefined
+        const drawing = window._drawObjArray.find((obj) => obj.type === 9)
+        return drawing?.points.map((point) => Number(point.yPrice))
       })
     const { xOffset } = await viewState()
 
@@ -169,7 +172,7 @@ test.each(orientations)(
     expect(start).toBe(initialPrices[0])
     expect(end).toBeGreaterThan(initialPrices[1])
 
-    await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
+    await page.evaluate(() => window.webchart_history_center.cancel(window.webChartPanelArray[0].name))
     expect(await linePrices()).toEqual(initialPrices)
 
     await activateTool(page, 4)
@@ -185,11 +188,11 @@ test('zooming in while a line is being drawn neither adds a point nor moves an e
   const pointAt = (x: number, y: number) => ({ x: 180 + x, y: 400 + y })
   const lineState = () =>
     page.evaluate(() => {
-      const { _curDrawingObj, _drawObjArray } = Object(window)
-      const lines = _drawObjArray.filter(({ type }: { type: number }) => type === 9)
+      const { _curDrawingObj, _drawObjArray } = window
+      const lines = _drawObjArray.filter(({ type }) => type === 9)
       return {
-        placedPoints: _curDrawingObj?.points.filter(({ ing }: { ing: number }) => ing === 1).length,
-        prices: lines.flatMap(({ points }: { points: { yPrice: string }[] }) => points.map(({ yPrice }) => yPrice)),
+        placedPoints: _curDrawingObj?.points.filter(({ ing }) => ing === 1).length,
+        prices: lines.flatMap(({ points }) => points.map(({ yPrice }) => yPrice)),
       }
     })
   const zoomInAt = async (x: number, y: number) => {
@@ -211,13 +214,13 @@ test('zooming in while a line is being drawn neither adds a point nor moves an e
   expect(prices).toHaveLength(2)
   await zoomInAt(-60, -60)
   expect(await lineState()).toEqual({ placedPoints: undefined, prices })
-  await page.evaluate(() => Object(window).webchart_history_center.cancel(Object(window).webChartPanelArray[0].name))
+  await page.evaluate(() => window.webchart_history_center.cancel(window.webChartPanelArray[0].name))
 })
 
 /** Adds older bars until the chart has 20,000, and scrolls to about its middle. */
 const showLongHistory = () =>
   page.evaluate(() => {
-    const { webChartPanelArray, panelPointsMap, webChart_SetMainPanelXOffset } = Object(window)
+    const { webChartPanelArray, panelPointsMap, webChart_SetMainPanelXOffset } = window
     const [panel] = webChartPanelArray
     const bars = panelPointsMap[panel.name]
     while (bars.length < 20_000) {
@@ -233,7 +236,7 @@ const recordFrameDelays = () =>
     const delays: number[] = []
     let frame = 0
     let movementFrames: number[] = []
-    const ctx: CanvasRenderingContext2D = Object(window).webChartPanelArray[0].offscreenCanvas.getContext('2d')
+    const ctx = window.webChartPanelArray[0].offscreenCanvas.getContext('2d')!
     ctx.clearRect = (...area) => {
       CanvasRenderingContext2D.prototype.clearRect.apply(ctx, area)
       delays.push(...movementFrames.map((movementFrame) => frame - movementFrame))
@@ -312,7 +315,7 @@ test('a manually set price scale shows the same prices in the small view, in ful
   )
   const priceRange = () =>
     page.evaluate(() => {
-      const { webChartPanelArray, getValueByY } = Object(window)
+      const { webChartPanelArray, getValueByY } = window
       const [panel] = webChartPanelArray
       const height = panel.height - (panel.x_axis.visibility ? panel.x_axis.height : 0)
       return { height, ends: [getValueByY(0, panel), getValueByY(height, panel)].map(Number) }
@@ -320,7 +323,7 @@ test('a manually set price scale shows the same prices in the small view, in ful
   const initialRange = await priceRange()
   for (const fullType of [1, 2, 0]) {
     await page.setViewportSize(fullType === 2 ? { width: 844, height: 390 } : { width: 390, height: 844 })
-    await page.evaluate((json) => Object(window).chartFullScreen(json), JSON.stringify({ fullType }))
+    await page.evaluate((json) => window.chartFullScreen(json), JSON.stringify({ fullType }))
     await expect.poll(async () => (await priceRange()).height === initialRange.height).toBe(fullType === 0)
     const { ends } = await priceRange()
     for (const [i, price] of ends.entries()) expect(price).toBeCloseTo(initialRange.ends[i], 1)

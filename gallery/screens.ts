@@ -3,7 +3,10 @@
  * add a screen, add an entry to the list.
  */
 import type { ChartPage } from '../e2e/chartPage'
+import type { ChartWindow } from '../e2e/chartWindow'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
+
+declare const window: ChartWindow
 
 export interface Screen {
   readonly name: string
@@ -25,10 +28,10 @@ export const screens: readonly Screen[] = [
   {
     name: 'legend',
     open: async ({ page }) => {
-      await page.waitForFunction(() => 'index_trend_ma' in window)
+      await page.waitForFunction(() => window.index_trend_ma)
       await page.evaluate(
         (types) => {
-          const { webChartPanelArray, createIndicator, webChart_NewIndexType } = Object(window)
+          const { webChartPanelArray, createIndicator, webChart_NewIndexType } = window
           // With `true`, the chart isn't saved with these indicators.
           for (const type of types) webChart_NewIndexType(createIndicator(type), webChartPanelArray[0], true)
         },
@@ -253,11 +256,11 @@ export const screens: readonly Screen[] = [
  */
 async function draw({ page }: ChartPage, tool: number, tapCount: number): Promise<void> {
   await page.evaluate((type) => {
-    const { webChart_SetCurrentToolType, webChart_DeleteDrawIndex, webChartPanelArray } = Object(window)
+    const { webChart_SetCurrentToolType, webChart_DeleteDrawIndex, webChartPanelArray } = window
     webChart_DeleteDrawIndex(webChartPanelArray[0].name, 1)
     webChart_SetCurrentToolType(type)
   }, tool)
-  await page.waitForFunction((type) => Object(window)._curDrawingToolType === type, tool)
+  await page.waitForFunction((type) => window._curDrawingToolType === type, tool)
   for (let i = 0; i < tapCount; i++) await page.touchscreen.tap(80 + i * 120, 240 - i * 60)
   await page.locator('.edit-tools').waitFor()
 }

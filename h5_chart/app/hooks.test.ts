@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeAll, expect, test, vi } from 'vitest'
+import type { HostFunctionName } from '../hostCalls'
 import { changePanel } from '../webchart/engine'
 import { addPanel } from '../webchart/testing/fixtures'
 import { installNativeHooks } from './hooks'
@@ -7,12 +8,14 @@ import { currentSession } from './net/session'
 import { useChartStore } from './stores/chart'
 import { useVarietyStore } from './stores/variety'
 
+declare const window: Record<HostFunctionName, (json: string) => void>
+
 beforeAll(() => {
   setActivePinia(createPinia())
   installNativeHooks()
 })
 /** Calls a hook of the page, as the host app does. */
-const callHook = (hook: string, data: object) => Object(window)[hook](JSON.stringify(data))
+const callHook = (hook: HostFunctionName, data: object) => window[hook](JSON.stringify(data))
 
 test('another login of the same user updates the token', () => {
   for (const token of ['old', 'new']) callHook('login', { uid: 10_001, token })
