@@ -15,7 +15,7 @@ import type { DrawTemplate } from '../records'
 import { isPlainRecord } from '../storage'
 import { useMainStore } from '../stores/main'
 import { drawToolLabel } from '../tables/drawTools'
-import { saveTemplate } from '../templates/newTemplate'
+import { pendingTemplates, saveTemplate } from '../templates/newTemplate'
 import { applyStyle, defaultStyleOf, styleFieldsOf } from './drawingStyle'
 
 /** An entry of the template menu: a template, or an action if `type` is a text. */
@@ -36,7 +36,7 @@ eventBus.on('logout', () => {
 })
 
 /** Returns a name for a new template: the prefix with the first number that isn't in use. */
-function unusedTemplateName(prefix: string, templates: readonly DrawTemplate[]): string {
+function unusedTemplateName(prefix: string, templates: readonly { name: string }[]): string {
   const usedNumbers = new Set<number>()
   for (const { name } of templates) {
     const suffix = name.slice(prefix.length)
@@ -102,15 +102,16 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
     ...templatesOf(getDrawing()?.type),
   ])
 
-  let isSaving = false
+  /** The template that was last saved in the open name sheet. */
+  let sheetTemplate: Omit<DrawTemplate, 'id'> | undefined
   function addTemp(): void {
     const drawing = getDrawing()
     if (!drawing || !main.hasLogin()) return
     // Allows a new save while a previous one is still pending.
-    isSaving = false
+    sheetTemplate = undefined
     const space = languagesWithoutSpaces.includes(main.lang) ? '' : ' '
     const prefix = `${drawToolLabel(drawing)}${space}${t('chart.template')}`
-    defaultName.value = unusedTemplateName(prefix, templatesOf(drawing.type))
+    defaultName.value = unusedTemplateName(prefix, [...templatesOf(drawing.type), ...pendingTemplates])
     showAddTempDialog.value = true
   }
 
@@ -133,23 +134,22 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
 
   async function saveTemp(name: string): Promise<void> {
     const drawing = getDrawing()
-    if (!drawing || isSaving) return
+    if (!drawing || (sheetTemplate && pendingTemplates.has(sheetTemplate))) return
     const { type } = drawing
     const template = { name, type, content: styleContentOf(drawing) }
+    const visibleList = () => templatesByTool[type]
     const loadList = () => quotesApi.getDrawTemplate({ type })
     const upload = () => quotesApi.addDrawTemplate(template)
-    const isNameSheetOpen = () => showAddTempDialog.value
-    isSaving = true
+    const isNameSheetOpen = () => showAddTempDialog.value && sheetTemplate === template
+    sheetTemplate = template
     try {
-      const saved = await saveTemplate(name, loadList, upload, isNameSheetOpen)
+      const saved = await saveTemplate(template, visibleList, loadList, upload, isNameSheetOpen)
       if (!saved) return
       showToast(t('chart.saveSuccess'))
-      showAddTempDialog.value = false
+      if (isNameSheetOpen()) showAddTempDialog.value = false
       templatesByTool[type] = appendOrReplace(saved.list, { ...template, id: saved.id })
     } catch (error) {
       showToast(messageOf(error))
-    } finally {
-      isSaving = false
     }
   }
 
