@@ -47,7 +47,7 @@ test('a template without a name is not saved', async () => {
   expect(upload).not.toHaveBeenCalled()
 })
 
-test('a template doesn’t replace one that is still being saved under the same name without a question', async () => {
+test('saving a template fails if one with the same name is still being saved, and the name sheet is closed', async () => {
   const save = (upload: () => Promise<number>, isNameSheetOpen: boolean) =>
     saveTemplate(
       { name: 'mine' },
@@ -58,7 +58,7 @@ test('a template doesn’t replace one that is still being saved under the same 
     )
   save(() => new Promise(() => {}), true)
   const upload = vi.fn(async () => 7)
-  expect(await save(upload, false)).toBeUndefined()
+  await expect(save(upload, false)).rejects.toThrow('Operation failed')
   expect(upload).not.toHaveBeenCalled()
 })
 

@@ -43,8 +43,8 @@ export async function saveTemplate<Template extends NamedTemplate>(
   loadList: () => Promise<Template[]>,
   upload: () => Promise<Id | undefined>,
   /**
-   * Whether the sheet for the name is still open. If the user has closed the sheet, an existing template with the same
-   * name is kept without a question.
+   * Whether the sheet for the name is still open. If the user has closed the sheet, saving fails without a question if
+   * there is a template with the same name.
    */
   isNameSheetOpen: () => boolean,
 ): Promise<{ id: Id; list: Template[] } | undefined> {
@@ -62,8 +62,9 @@ export async function saveTemplate<Template extends NamedTemplate>(
     })
     if (main.uid !== uid) return undefined
     if (isNamePending || loadedList.some(hasSameName)) {
+      if (!isNameSheetOpen()) throw new Error(t('chart.operationFail'))
       // A sign-out closes the question, so the user is still the same afterwards.
-      const mayReplace = isNameSheetOpen() && (await confirmReplacement(name))
+      const mayReplace = await confirmReplacement(name)
       if (!mayReplace) return undefined
     }
 
