@@ -30,6 +30,13 @@ test('the login of another user resets the watchlist state, a new token of the s
   expect(useVarietyStore().stock.selected).toBeFalsy()
 })
 
+test.each(['login', 'changeAccount', 'unbindAccount'] as const)('%s doesn’t log the tokens of the user', (hook) => {
+  const log = vi.spyOn(console, 'log')
+  callHook(hook, { uid: 10_001, token: 'secret', acctId: 880_001, bindId: 80_001, orvToken: 'secret' })
+  expect(log).toHaveBeenCalledWith(expect.anything(), expect.anything(), expect.objectContaining({ acctId: 880_001 }))
+  expect(JSON.stringify(log.mock.calls)).not.toContain('secret')
+})
+
 test('openChart clears the undo log', () => {
   const showUndoState = vi.fn()
   Object.assign(window, { webchartSetUndoRedoStatus: showUndoState })

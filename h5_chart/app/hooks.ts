@@ -178,8 +178,9 @@ export function installNativeHooks(): void {
     },
 
     unbindAccount(json: string): void {
-      logWithTime('解绑账户', json)
-      const { acctId } = json ? parseRecord<Account>(json) : {}
+      const account = json ? parseRecord<Account>(json) : {}
+      logWithTime('解绑账户', withoutTokens(account))
+      const { acctId } = account
       if (acctId && Number(acctId) !== Number(main.acctId)) return
       disconnectAccount()
       main.setAccount()
