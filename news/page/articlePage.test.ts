@@ -118,6 +118,15 @@ test('space is reserved for an image until it has loaded, also if its descriptio
   $('.news_details [data-index="1"]').click()
 })
 
+test.each([
+  ['image tags', '<img '.repeat(40_000)],
+  ['URLs', `<svg><path x="1rem ${'url('.repeat(50_000)}"/></svg>`],
+])('thousands of unclosed %s in an article don’t block the page', (_, content) => {
+  const start = performance.now()
+  render({ content })
+  expect(performance.now() - start).toBeLessThan(2000)
+})
+
 test('an article can neither run scripts nor change the page around it, and keeps all harmless elements', () => {
   const attack = vi.fn()
   Object.assign(window, { attack })

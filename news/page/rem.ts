@@ -7,7 +7,7 @@
  * Matches each string, URL, name and number in a style as a whole. So "rem" is only converted after a number, not
  * inside a string, URL or name.
  */
-const tokens = /\\.|"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^"')]*\)|[a-z_][\w-]*|([\d.]+(?:e[+-]?\d+)?)(rem)?/gi
+const tokens = /\\.|"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|url\([^"'()]*\)|[a-z_][\w-]*|([\d.]+(?:e[+-]?\d+)?)(rem)?/gi
 
 const remToPixels = (style: string) =>
   style.replace(tokens, (token, amount: string, unit?: string) => (unit ? `${Number(amount) * 16}px` : token))
