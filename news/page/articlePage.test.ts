@@ -118,6 +118,15 @@ test('space is reserved for an image until it has loaded, also if its descriptio
   $('.news_details [data-index="1"]').click()
 })
 
+test('images, videos and frames whose URL begins with "//" are loaded with https', () => {
+  const url = '//media.invalid/1'
+  const content = `<img src="${url}"><iframe src="${url}"></iframe><video src="${url}" poster="${url}"></video>
+    <video><source src="${url}"></video>`
+  render({ content, summary: content })
+  for (const place of ['.news_details', '.abstract_text'])
+    expect($(place).innerHTML.match(/"[^"]*media[^"]*"/g)).toEqual(Array(5).fill(`"https:${url}"`))
+})
+
 test.each([
   ['image tags', '<img '.repeat(40_000)],
   ['URLs', `<svg><path x="1rem ${'url('.repeat(50_000)}"/></svg>`],

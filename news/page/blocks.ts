@@ -3,7 +3,7 @@ import { div, el, findBlock, setChildren, setVisible, span } from './dom'
 import { fitArticle } from './fit'
 import { ENGLISH, langeuageText, mhost } from './languages'
 import { escapeTitle, sanitizeArticle } from './markup'
-import { completeImageUrls, prepareImages, prepareVideos, wrapImages } from './media'
+import { prepareImages, prepareVideos, wrapImages } from './media'
 import { buildParts } from './parts'
 import type { NewsAuthor, NewsDetail, Picture, TopicColumn } from './record'
 import { page } from './state'
@@ -84,7 +84,6 @@ export function showSummary(summary: unknown, textOf: TextLookup): void {
 export function showBody(content: string | undefined): void {
   const body = findBlock('news_details')!
   setChildren(body, div('', sanitizeArticle(wrapImages(String(content ?? '')))))
-  completeImageUrls(body)
   prepareImages(body)
   prepareVideos(body)
   fitArticle()

@@ -7,7 +7,7 @@ import { adaptColours } from './articleColours'
 import { convertBoxTables } from './boxTables'
 import { div } from './dom'
 import { normalizeFontSize } from './fontSizes'
-import { parsePixels } from './media'
+import { completeMediaUrls, parsePixels } from './media'
 import { convertRem } from './rem'
 
 const articleRules: Config = {
@@ -178,6 +178,7 @@ function wrapPlayer(player: Element): void {
 export function sanitizeArticle(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
+  completeMediaUrls(article)
   for (const control of article.querySelectorAll(formControls)) control.remove()
   convertRem(article)
   convertBoxTables(article)

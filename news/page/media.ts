@@ -21,9 +21,12 @@ export const wrapImages = (html: string) =>
 /** Adds "https:" to a URL that begins with "//". On a page from a local file, such a URL would lead to a file. */
 const completeUrl = (url: string) => (url.startsWith('//') ? `https:${url}` : url)
 
-export function completeImageUrls(body: HTMLElement): void {
-  for (const image of body.querySelectorAll('img'))
-    image.setAttribute('src', completeUrl(image.getAttribute('src') ?? ''))
+/** Completes the URLs of images, videos and frames. An image without a URL gets an empty one. */
+export function completeMediaUrls(article: ParentNode): void {
+  const complete = (element: Element, attribute: string) =>
+    element.setAttribute(attribute, completeUrl(element.getAttribute(attribute) ?? ''))
+  for (const element of article.querySelectorAll('img, [src^="//"]')) complete(element, 'src')
+  for (const video of article.querySelectorAll('[poster^="//"]')) complete(video, 'poster')
 }
 
 /** Returns the number in a length such as "300" or "300px", and 0 for lengths in other units. */
