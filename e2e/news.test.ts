@@ -251,14 +251,14 @@ test('a wide table scrolls to its last column, and pictures and videos keep thei
 
 test('embedded players keep their proportions, embedded charts keep their height, and table columns are wide enough for their texts', async () => {
   const player = (style: string, height = '') =>
-    `<div style="${style}"><iframe src="about:blank" height="${height}" style="position: absolute; height: 100%"></iframe></div>`
+    `<div style="${style}"><iframe src="http://localhost" height="${height}" style="position: absolute; height: 100%"></iframe></div>`
   const chartSizes = [
     'width="100%" height="400"',
     'height="400" style="width: 0; min-width: 100%"',
     'style="height: 25rem"',
   ]
   const content = `${player('position: relative; height: 0; padding-bottom: 56.25%; overflow: hidden')}${player('height: 700px', '700')}
-    <p id="under">under</p><iframe id="counter" width="1" height="1" style="position: fixed; width: 100%"></iframe>${chartSizes.map((size) => `<iframe class="chart" ${size}>No frames here.</iframe>`).join('')}<table width="300"><tr><td width="20">2026-12-24</td><td id="text">${'a comfortable line '.repeat(6)}</td>
+    <p id="under">under</p><iframe id="counter" src="http://localhost" width="1" height="1" style="position: fixed; width: 100%"></iframe>${chartSizes.map((size) => `<iframe class="chart" src="http://localhost" ${size}>No frames here.</iframe>`).join('')}<table width="300"><tr><td width="20">2026-12-24</td><td id="text">${'a comfortable line '.repeat(6)}</td>
     <td>${'The rate stays where it is. '.repeat(3)}</td></tr></table>`
   const page = await openPage('article', { news: { newsId: 1, content } })
   const boxOf = async (selector: string) => (await page.locator(selector).boundingBox())!
@@ -280,10 +280,10 @@ test('embedded players keep their proportions, embedded charts keep their height
 
 test('articles that were formatted for paper are fully readable on a phone', async () => {
   const text = 'The bank kept its rates where they were. '.repeat(5)
-  const player = '<iframe src="about:blank" style="width: 900px; height: 900px">No frames here.</iframe>'
+  const player = '<iframe src="http://localhost" style="width: 900px; height: 900px">No frames here.</iframe>'
   const content = `<div style="display: flex">${player}</div><span style="display: inline-block">${player}</span>
     <figure style="display: table">${player}</figure><div style="padding-bottom: 56.25%">${player}</div>
-    <table><tr><td>${player}</td></tr></table><iframe src="about:blank" style="display: none"></iframe>
+    <table><tr><td>${player}</td></tr></table><iframe src="http://localhost" style="display: none"></iframe>
     <table width="600"><tr><td><p class="line">${text}</p><table><tr><td>Gold</td><td>${text}</td></tr></table></td></tr></table>
     <p class="line" style="margin-left: -20px; line-height: 12pt">${text}</p>
     <p class="line" style="width: 468pt; max-width: 468pt"><span style="font-size: 28pt">${text}</span></p>

@@ -143,6 +143,7 @@ test('an article can neither run scripts nor change the page around it, and keep
     <img src="x:" onerror="attack()"><svg onload="attack()"></svg><script>attack()</script>
     <a title="<img><b onclick='attack()' " id="a" href=" java&#9;script:attack()">link</a>
     <iframe srcdoc="<script>parent.attack()</script>"></iframe><iframe src="data:text/html,x"></iframe>
+    <iframe src="page.html"></iframe><iframe src="https://evil.invalid" sandbox="allow-top-navigation"></iframe>
     <object data="x"></object><embed src="x"><base href="https://evil.invalid"><meta http-equiv="refresh" content="0">
     <style>.main { display: none }</style></div></div></div>
     <div class="risk_box" style="position: fixed; top: 0">mine</div>
@@ -150,9 +151,10 @@ test('an article can neither run scripts nor change the page around it, and keep
     <input type="password" name="password"><select><option>1</option></select><textarea>2</textarea>
     <button formaction="https://evil.invalid">Go</button></form>
     <dialog open>over</dialog><div popover="manual" contenteditable>over</div>`
+  const sandbox = 'allow-scripts allow-same-origin allow-popups allow-presentation'
   const harmless = `<div class="btn_collect" data-id="4" style="color: red"><i class="icon-h5-collection-def"></i></div>
     <button class="btn_collect" data-id="5">keep</button>
-    <iframe src="https://video.invalid/1" allowfullscreen="" frameborder="0"></iframe>
+    <iframe src="https://video.invalid/1" allowfullscreen="" frameborder="0" sandbox="${sandbox}"></iframe>
     <a href="vornik://symbol/1" target="_blank">app</a>
     <table><tbody><tr><td colspan="2">1</td></tr></tbody></table>`
   render({ title: '<b>T</b> &amp; "x"', summary: hostile, content: hostile + harmless })
@@ -163,6 +165,10 @@ test('an article can neither run scripts nor change the page around it, and keep
     expect(
       place.querySelector('form, input, select, textarea, [formaction], dialog, [popover], [contenteditable]'),
     ).toBeNull()
+    for (const frame of place.querySelectorAll('iframe')) {
+      expect(frame.src).toMatch(/^https:/)
+      expect(frame.sandbox.value).toBe(sandbox)
+    }
     const styled = [...place.querySelectorAll<HTMLElement>('[style]')]
     expect(styled.map(({ style }) => style.position + style.fontFamily).join('')).toBe('')
     expect(styled.find(({ style }) => style.color === 'red')?.textContent).toBe('Sign in')

@@ -136,6 +136,17 @@ function wrapTable(table: Element): void {
   box.append(table)
 }
 
+/** What foreign web sites in iframes may do. For example, they may not replace the article with a page of their own. */
+const framePermissions = 'allow-scripts allow-same-origin allow-popups allow-presentation'
+
+/** Removes iframes that show something other than a foreign web site, and restricts what the others may do. */
+function restrictFrames(article: ParentNode): void {
+  for (const frame of article.querySelectorAll('iframe')) {
+    if (/^https?:\/\//i.test(frame.getAttribute('src') ?? '')) frame.setAttribute('sandbox', framePermissions)
+    else frame.remove()
+  }
+}
+
 /** Whether an iframe is invisible, such as one that only counts views. */
 const isHiddenFrame = ({ style, width, height }: HTMLIFrameElement) =>
   style.display === 'none' || (/^[01]$/.test(width) && /^[01]$/.test(height))
@@ -179,6 +190,7 @@ export function sanitizeArticle(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
   completeMediaUrls(article)
+  restrictFrames(article)
   for (const control of article.querySelectorAll(formControls)) control.remove()
   convertRem(article)
   convertBoxTables(article)
