@@ -126,7 +126,7 @@ test('an opinion page shows the price that the user touches, marks the trade as 
   await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   await expect.poll(() => page.isVisible('.tool_tip')).toBe(false)
 
-  expect(await page.innerText('.news_qua_state')).toBe('+18.4\nPips\nProfit')
+  expect(await page.innerText('.news_qua_state')).toBe('+18.0\nPips\nProfit')
   await callPage(page, 'initMessageData', 'FXEURUSD,,1.08950,1.08946,,1.08948,,,,,0.00438,0.00404,,,,,1')
   await expect.poll(() => page.innerText('.close_change')).toBe('1.08948\n+0.40%+0.00438')
   expect(await page.innerText('.analysis_type')).toBe('CLOSED')

@@ -66,8 +66,8 @@ function createTick(symbol) {
   const change = symbol.close - symbol.dayBefore
   const fields = new Array(21).fill('')
   fields[0] = symbol.stockId
-  fields[2] = (symbol.close + 2 * tick).toFixed(symbol.precision)
-  fields[3] = (symbol.close - 2 * tick).toFixed(symbol.precision)
+  fields[2] = (symbol.close - 2 * tick).toFixed(symbol.precision)
+  fields[3] = (symbol.close + 2 * tick).toFixed(symbol.precision)
   fields[5] = symbol.close.toFixed(symbol.precision)
   fields[10] = change.toFixed(symbol.precision)
   fields[11] = (change / symbol.dayBefore).toFixed(6)

@@ -82,8 +82,8 @@ export function createOpinion(langId: number): NewsDetail {
     profitPrice: 1.0895,
     entryTime: Date.now() - 6 * HOUR,
     endTime: Date.now() + 48 * HOUR,
-    askPrice: close + 0.00002,
-    bidPrice: close - 0.00002,
+    askPrice: close - 0.00002,
+    bidPrice: close + 0.00002,
     ...quoteOf('euro'),
   }
   return {
