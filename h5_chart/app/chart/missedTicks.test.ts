@@ -15,7 +15,7 @@ afterEach(() => {
 
 /** Starts to watch a chart whose newest bar has the time 7. Filling a gap takes 100 ms. */
 function startWatching() {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   setActivePinia(createPinia())
   Object.assign(useChartStore().panelData, { dataCount: 500, newFinish: true, newestBarTime: 7 })
   const tryFillGap = vi.fn(async () => {
@@ -111,7 +111,7 @@ test('after the user returns to the page, a stale price becomes live only with t
   expect([await isStaleAfter(oldResponses), await isStaleAfter(responses)]).toEqual([true, false])
 })
 
-test('the price is requested on the first message of a new tick connection, before the connection counts as stable, but not if it was just requested', async () => {
+test('the price is requested on the first message of a new tick connection, before the connection counts as stable, but at most every three seconds', async () => {
   startWatching()
   useVarietyStore().updateStock({ symbolId: '7' }, { isChange: true })
   const snapshot = { symbolId: '7', close: '1' } as SnapshotRecord
@@ -127,12 +127,17 @@ test('the price is requested on the first message of a new tick connection, befo
   expect(await requestsAfter(0, 'tick_socket_heard', 'tick_socket_heard')).toBe(1)
 
   // The service closes each connection after its first message.
-  let requestCount = 0
-  for (let i = 0; i < 60; i++) requestCount += await requestsAfter(1, 'tick_socket_connected', 'tick_socket_heard')
-  expect(requestCount).toBe(20)
+  await requestsAfter(4)
+  for (let seconds = 0; seconds < 60; seconds += 2) {
+    eventBus.emit('tick_socket_connected')
+    eventBus.emit('tick_socket_heard')
+    await vi.advanceTimersByTimeAsync(2000)
+  }
+  // At 0, 3, 6 … and 60 seconds.
+  expect(getSnapshots).toHaveBeenCalledTimes(21)
 })
 
-test('one second after a reconnect, a response to a request from before doesn’t make the price live', async () => {
+test('a response to a request from before a reconnect counts until four seconds after the request, but doesn’t make a stale price live', async () => {
   startWatching()
   const feed = usePriceFeed()
   useVarietyStore().updateStock({ symbolId: '7' }, { isChange: true })
@@ -144,14 +149,18 @@ test('one second after a reconnect, a response to a request from before doesn’
     await vi.advanceTimersByTimeAsync(ms)
     return feed.isPriceStale
   }
-  for (const responseTime of [500, 1500]) {
+  for (const { responseTime, isStale } of [
+    { responseTime: 500, isStale: false },
+    { responseTime: 1500, isStale: true },
+  ]) {
     useVarietyStore().getSnapshotData()
     eventBus.emit('tick_socket_connected')
     await vi.advanceTimersByTimeAsync(responseTime)
     responses.splice(0)[0]()
-    expect(await isStaleAfter(1000), `a response after ${responseTime} ms`).toBe(true)
+    expect(await isStaleAfter(3900 - responseTime), `a response after ${responseTime} ms`).toBe(isStale)
+    expect(await isStaleAfter(200)).toBe(true)
     useVarietyStore().getSnapshotData()
     responses.splice(0)[0]()
-    expect(await isStaleAfter(1000)).toBe(false)
+    expect(await isStaleAfter(3000)).toBe(false)
   }
 })

@@ -31,9 +31,12 @@ const minHiddenMs = 200
 const newPriceTimeout = 500
 
 const requestPrice = () => useVarietyStore().getSnapshotData()
-/** Requests the price, unless this has just happened: a failing service may close each connection after one message. */
-const requestPriceIfDue = () => {
-  if (!usePriceFeed().wasRequestedRecently()) requestPrice()
+/**
+ * Requests the price, but waits for a few seconds if this has just happened: a failing service may close each connection
+ * after one message.
+ */
+const requestPriceWhenDue = () => {
+  if (!usePriceFeed().repeatRecentRequest()) requestPrice()
 }
 
 /**
@@ -110,7 +113,7 @@ export function watchMissedTicks(
    */
   function requestPriceOnFirstMessage(): void {
     markGap()
-    eventBus.off('tick_socket_heard', requestPriceIfDue).once('tick_socket_heard', requestPriceIfDue)
+    eventBus.off('tick_socket_heard', requestPriceWhenDue).once('tick_socket_heard', requestPriceWhenDue)
   }
   /**
    * Requests everything that may have been missed: the price, the bars and, if the chart has failed to
@@ -118,7 +121,7 @@ export function watchMissedTicks(
    */
   function loadMissedData(): void {
     const symbolStore = useVarietyStore()
-    eventBus.off('tick_socket_heard', requestPriceIfDue)
+    eventBus.off('tick_socket_heard', requestPriceWhenDue)
     requestPrice()
     // The response with the contract terms may have been lost with the connection.
     if (!replay.isReplay && webChart_HasLoadFailed(chart.panelName)) symbolStore.getSymbolData()

@@ -318,7 +318,7 @@ test('while tick connections keep breaking, the bars with missing ticks are load
   delete panelPointsMap.main
 })
 
-test('the price from before a new tick connection counts as old after one second, unless a newer one arrives', () => {
+test('a price that was three seconds old when a new tick connection opened is stale one second later, unless a newer one arrives', () => {
   vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
   const feed = usePriceFeed()
   new TickSocket('ws://x/tick')
@@ -329,6 +329,7 @@ test('the price from before a new tick connection counts as old after one second
    */
   function isOldAfterReconnect(receive = () => {}): boolean[] {
     feed.markPriceLive()
+    vi.advanceTimersByTime(2000)
     newestSocket().closeByServer()
     vi.advanceTimersByTime(1000)
     newestSocket().accept()
@@ -347,7 +348,7 @@ test('the price from before a new tick connection counts as old after one second
 
 test.each([
   { event: 'the newest price', maxSeconds: 7, reconnect: () => {} },
-  { event: 'a reconnect', maxSeconds: 1, reconnect: () => eventBus.emit('tick_socket_connected') },
+  { event: 'a reconnect', maxSeconds: 3, reconnect: () => eventBus.emit('tick_socket_connected') },
 ])(
   'while the price is polled, it is stale $maxSeconds s after $event, even if a request is pending',
   async ({ maxSeconds, reconnect }) => {
@@ -357,8 +358,8 @@ test.each([
     )
     const feed = usePriceFeed()
     feed.isTickFeedDown = true
-    // The response to the first request arrives after the second request. The second one never gets a response.
-    for (let i = 0; i < 2; i++) feed.requestPrice(() => '7', feed.markPriceLive)
+    // Only the first request gets a response.
+    feed.requestPrice(() => '7', feed.markPriceLive)
     await vi.advanceTimersByTimeAsync(1000)
     responses[0]()
     await vi.advanceTimersByTimeAsync(0)
@@ -392,12 +393,13 @@ test('while the price is polled, it is requested at once when a new tick connect
   newestSocket().closeByServer(4444)
 })
 
-test('if the service closes each tick connection at once, the price is requested at most 25 times a minute', async () => {
+test('if the service closes each tick connection at once, the price stays live with at most 25 requests a minute', async () => {
   const getSnapshots = await startPollingPrice()
   for (let seconds = 0; seconds < 60; seconds++) {
     newestSocket().accept()
     newestSocket().closeByServer()
     await vi.advanceTimersByTimeAsync(1000)
+    expect(usePriceFeed().isPriceStale).toBe(false)
   }
   expect(getSnapshots.mock.calls.length).toBeLessThanOrEqual(25)
   newestSocket().closeByServer(4444)

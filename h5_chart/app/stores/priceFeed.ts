@@ -20,22 +20,21 @@ const staleAfterRequestMs = 4000
  * BUY after each reconnect on a slow network, and more would let the user trade at a stale price.
  */
 const staleAfterReconnectMs = 1000
-/** Numbers the prices, requests and reconnects, so that their order is known. */
-let eventCount = 0
 /**
- * The number of the newest price. A snapshot has the number of its request, because a late response may contain a price
- * from before a reconnect. Also increases when another symbol or account makes the previous price irrelevant.
+ * A price from before a reconnect doesn't become stale until it has this age, ms. Otherwise, BUY would be disabled most
+ * of the time while connections break again and again, although the price is requested every few seconds.
  */
-let priceNumber = 0
-/** Prices with a smaller number are stale. */
-let minPriceNumber = 0
+const minStaleAge = 4000
 
 /**
  * Aborts the pending requests for snapshots when a tick or another symbol arrives, or when the page is hidden or shown.
  */
 let snapshotController = new AbortController()
-/** Undefined as soon as `pollInterval` has passed since the end of the request. */
-let newestRequest: object | undefined
+/**
+ * Undefined as soon as `pollInterval` has passed since the end of the request. With `isRepeated`, another request follows
+ * then.
+ */
+let newestRequest: { isRepeated: boolean } | undefined
 // Aborts pending requests, because a phone may deliver old responses after sleep. The price is requested again when
 // the page becomes visible.
 document.addEventListener('visibilitychange', () => snapshotController.abort())
@@ -48,38 +47,63 @@ export const usePriceFeed = defineStore('priceFeed', {
     isTickFeedDown: false,
     /** Whether the newest price is so old that the market may have moved since. */
     isPriceStale: false,
+    /** Time of the newest price, request or reconnect, ms. */
+    eventTime: 0,
+    /**
+     * Time of the newest price, ms. A snapshot has the time of its request, because a late response may contain a price
+     * from before a reconnect. Also increases when another symbol or account makes the previous price irrelevant.
+     */
+    priceTime: 0,
+    /** Prices from before this time are stale, ms. */
+    minPriceTime: 0,
   }),
 
   actions: {
+    /**
+     * Returns the time of a new event, ms. It is always later than that of the previous event, so that their order is
+     * known. Doesn't use `Date.now()`, because the phone's clock may be set back.
+     */
+    nextEventTime(): number {
+      this.eventTime = Math.max(performance.now(), this.eventTime + 0.001)
+      return this.eventTime
+    },
+
     /** Call when a new price has arrived. */
     markPriceLive(): void {
       this.isPriceStale = false
-      priceNumber = ++eventCount
-      // Without ticks, only another response can replace this price, and that may be lost.
-      if (this.isTickFeedDown) this.markPriceStaleAfter(pollInterval + staleAfterRequestMs)
+      this.priceTime = this.nextEventTime()
     },
 
-    /**
-     * Marks the price as stale after `ms`, unless a new one arrives before. Later calls don't extend this time. With
-     * `newPriceNumber`, only a price with at least this number counts as new.
-     */
-    markPriceStaleAfter(ms: number, newPriceNumber = priceNumber + 1): void {
-      setTimeout(() => {
-        minPriceNumber = Math.max(minPriceNumber, newPriceNumber)
-        if (priceNumber < minPriceNumber) this.isPriceStale = true
-      }, ms)
+    /** Marks the price as stale after `ms`, unless a newer one replaces it. Later calls don't extend this time. */
+    markPriceStaleAfter(ms: number): void {
+      const time = this.nextEventTime()
+      setTimeout(() => this.markOlderPriceStale(time), ms)
+    },
+
+    /** Marks the price as stale if it is from before `time`. Late responses from before `time` don't make it live. */
+    markOlderPriceStale(time: number): void {
+      this.minPriceTime = Math.max(this.minPriceTime, time)
+      if (this.priceTime < this.minPriceTime) this.isPriceStale = true
+    },
+
+    /** Marks the price as stale if it is from before a reconnect. Waits until the price is `minStaleAge` old. */
+    markStaleAfterReconnect(reconnectTime: number): void {
+      const remainingMs = this.priceTime + minStaleAge - performance.now()
+      if (this.priceTime < reconnectTime && remainingMs > 0)
+        setTimeout(() => this.markStaleAfterReconnect(reconnectTime), remainingMs)
+      else this.markOlderPriceStale(reconnectTime)
     },
 
     /**
      * Calls `addSnapshot`, which marks the price as live. Undoes this if the request is older than the latest reconnect
      * that has made prices stale.
      */
-    addRequestedSnapshot(addSnapshot: () => void, requestNumber: number): void {
-      const previousNumber = priceNumber
+    addRequestedSnapshot(addSnapshot: () => void, requestTime: number): void {
+      const previousTime = this.priceTime
       addSnapshot()
-      const isNewPrice = priceNumber !== previousNumber
-      if (isNewPrice) priceNumber = Math.max(previousNumber, requestNumber)
-      if (priceNumber < minPriceNumber) this.isPriceStale = true
+      const isNewPrice = this.priceTime !== previousTime
+      if (isNewPrice) this.priceTime = Math.max(previousTime, requestTime)
+      if (this.priceTime < this.minPriceTime) this.isPriceStale = true
     },
 
     /**
@@ -88,11 +112,17 @@ export const usePriceFeed = defineStore('priceFeed', {
      */
     abortSnapshots(): void {
       snapshotController.abort()
-      priceNumber = ++eventCount
+      this.priceTime = this.nextEventTime()
     },
 
-    /** Whether a request for the price is pending, or ended less than `pollInterval` ago. */
-    wasRequestedRecently: (): boolean => newestRequest !== undefined,
+    /**
+     * If a request for the price is pending, or ended less than `pollInterval` ago, repeats it as soon as this time has
+     * passed. Otherwise returns false.
+     */
+    repeatRecentRequest(): boolean {
+      if (newestRequest) newestRequest.isRepeated = true
+      return newestRequest !== undefined
+    },
 
     /**
      * Requests the newest quote, and repeats the request until a response or a tick brings a price. On a closed market,
@@ -106,16 +136,16 @@ export const usePriceFeed = defineStore('priceFeed', {
       if (!symbolId) return
       if (snapshotController.signal.aborted) snapshotController = new AbortController()
       const { signal } = snapshotController
-      const request = {}
+      const request = { isRepeated: false }
       newestRequest = request
       const isNewestRequest = () => request === newestRequest
       this.markPriceStaleAfter(staleAfterRequestMs)
       try {
         await requestUntilAnswered({
           request: async () => {
-            const requestNumber = ++eventCount
+            const requestTime = this.nextEventTime()
             const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
-            if (snapshot && !signal.aborted) this.addRequestedSnapshot(() => addSnapshot(snapshot), requestNumber)
+            if (snapshot && !signal.aborted) this.addRequestedSnapshot(() => addSnapshot(snapshot), requestTime)
             if (!hasPrice(snapshot)) throw noResponseError()
           },
           isStillNeeded: () => isNewestRequest() && !signal.aborted && !useReplayStore().isReplay,
@@ -129,7 +159,7 @@ export const usePriceFeed = defineStore('priceFeed', {
       if (!isNewestRequest()) return
       newestRequest = undefined
       // A hidden page doesn't poll. It requests the price when it becomes visible.
-      if (this.isTickFeedDown && !document.hidden && !useReplayStore().isReplay)
+      if ((request.isRepeated || this.isTickFeedDown) && !document.hidden && !useReplayStore().isReplay)
         this.requestPrice(getSymbolId, addSnapshot)
     },
   },
@@ -138,4 +168,8 @@ export const usePriceFeed = defineStore('priceFeed', {
 // After a reconnect, the price may be outdated: ticks may be missing, and the connection may break
 // again before it sends any. The price isn't requested here: if a failing service accepts each connection and
 // closes it at once, all pages would request it every second. `chart/missedTicks.ts` requests it.
-eventBus.on('tick_socket_connected', () => usePriceFeed().markPriceStaleAfter(staleAfterReconnectMs, ++eventCount))
+eventBus.on('tick_socket_connected', () => {
+  const feed = usePriceFeed()
+  const time = feed.nextEventTime()
+  setTimeout(() => feed.markStaleAfterReconnect(time), staleAfterReconnectMs)
+})
