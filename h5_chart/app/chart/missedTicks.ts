@@ -10,7 +10,7 @@ import { eventBus } from '../eventBus'
 import { retryDelay } from '../net/retryDelay'
 import { TickSocket } from '../net/TickSocket'
 import { useChartStore } from '../stores/chart'
-import { usePriceFeed } from '../stores/priceFeed'
+import { newPriceTimeout, usePriceFeed } from '../stores/priceFeed'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 
@@ -24,11 +24,6 @@ const staleAfterHiddenMs = 1500
  * hiding only when it woke up, or its clock was set back.
  */
 const minHiddenMs = 200
-/**
- * Time in which a new price must arrive after the user returns to the page, ms. After that, the old price counts as
- * stale. Until then, the order buttons ignore taps (`orderTap.ts`).
- */
-const newPriceTimeout = 500
 
 const requestPrice = () => useVarietyStore().getSnapshotData()
 /**

@@ -38,3 +38,12 @@ test.each([
     expect(useChartStore().panelData.adjustment).toBe(choices.at(-1))
   },
 )
+
+test('the price of a newly selected symbol is stale after half a second without a response', async () => {
+  useVarietyStore().updateStock({ symbolId: '5701', close: '7' }, { isTick: true })
+  controller.changeStock({ symbolId: '5702', close: '8', bidPrice: '8.1' })
+  await wait(400)
+  expect(useVarietyStore().isPriceStale).toBe(false)
+  await wait(200)
+  expect(useVarietyStore().isPriceStale).toBe(true)
+})

@@ -25,6 +25,11 @@ const staleAfterReconnectMs = 1000
  * of the time while connections break again and again, although the price is requested every few seconds.
  */
 const minStaleAge = 4000
+/**
+ * Time in which a new price must arrive after the user returns to the page or selects another symbol, ms. After that, the
+ * old price counts as stale. Until then, the order buttons ignore taps (`orderTap.ts`).
+ */
+export const newPriceTimeout = 500
 
 /**
  * Aborts the pending requests for snapshots when a tick or another symbol arrives, or when the page is hidden or shown.

@@ -108,7 +108,7 @@ test('the current price is requested until it arrives, unless newer data, anothe
 
 test('without ticks, a price stays live as long as requests for the price succeed, also on a closed market', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  let delay = 100
+  let delay = 800
   const closing = { ...quote, close: '103', time: noon / 1000 + 1 } as unknown as SnapshotRecord
   const request = vi
     .spyOn(quotesApi, 'getSnapshotByIds')
@@ -126,8 +126,9 @@ test('without ticks, a price stays live as long as requests for the price succee
   const stopWatching = watch(() => symbolStore.isPriceStale, onStaleChange, { flush: 'sync' })
   symbolStore.startPricePolling()
   await vi.advanceTimersByTimeAsync(200)
-  expect(await countRequests(31_000)).toBe(10)
-  expect(onStaleChange).not.toHaveBeenCalled()
+  expect(await countRequests(31_000)).toBe(8)
+  expect(onStaleChange, 'on a slow network').not.toHaveBeenCalled()
+  delay = 100
   stopWatching()
   const barsMissed = vi.fn()
   eventBus.on('barsMissed', barsMissed)
