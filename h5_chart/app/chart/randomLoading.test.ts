@@ -10,6 +10,7 @@ import { symbolById } from '../../../standin/market/symbols'
 import { standardBars } from '../../../standin/services/bars'
 import { quoteOf } from '../../../standin/services/quotes'
 import {
+  engine,
   panelPointsMap,
   webChart_msgType,
   webChart_refresh_now,
@@ -154,11 +155,12 @@ function expectMarketBars(message: string): void {
 
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
-function tick(): void {
+/** Sends the latest tick. Its time is wrong by `timeError` ms. */
+function tick(timeError = 0): void {
   const { stock, updateStock } = useVarietyStore()
   const symbol = symbolById(stock.symbolId!)!
   const latestTick = lastTick(symbol, Date.now())
-  if (latestTick) updateStock({ ...quoteOf(symbol, latestTick), time: latestTick.time }, { isTick: true })
+  if (latestTick) updateStock({ ...quoteOf(symbol, latestTick), time: latestTick.time + timeError }, { isTick: true })
 }
 
 const seeds = Array.from({ length: 40 }, (_, i) => i + 1)
@@ -238,4 +240,43 @@ test('bars that the service refused to one account are loaded after a change to 
   steps.account()
   await wait(5000)
   expect(panelData.dataCount).toBeGreaterThan(0)
+})
+
+test('a tick with a wrong time stops the candles for at most ten seconds, and reloads the chart at most once a minute', async () => {
+  const steps = createSteps({ symbolId: '', period: '', adjustment: Adjustment.NONE }, ([first]) => first)
+  steps.open()
+  steps.period()
+  await wait(5000)
+  /** Sends a tick each second. Only every tenth one arrives in time. */
+  const sendTicks = async (seconds: number) => {
+    for (let i = 1; i <= seconds; i++) {
+      await wait(1000)
+      tick(i % 10 === 0 ? 0 : -10_000)
+    }
+  }
+  const onReload = vi.fn()
+  eventBus.on('reloadChart', onReload)
+  await sendTicks(60)
+  expect(onReload, 'without a wrong time').not.toHaveBeenCalled()
+
+  const panel = currentPanel()!
+  const { xOffset } = panel
+  steps.older()
+  tick(8 * hour)
+  await sendTicks(10)
+  expect(onReload, 'while the user is looking at older bars').not.toHaveBeenCalled()
+  webChart_SetMainPanelXOffset(panel, xOffset)
+  webChart_refresh_now(panel)
+  await sendTicks(10)
+  expectMarketBars('after a wrong tick')
+  expect(panelPointsMap[panel.name][0].c).toBe(Number(useVarietyStore().stock.close))
+  expect(engine.clockLag).toBeLessThan(1000)
+
+  services.nextBarsError = noResponseError
+  tick(8 * hour)
+  onReload.mockClear()
+  await sendTicks(120)
+  expect(onReload.mock.calls.length, 'while each reload fails').toBeLessThanOrEqual(2)
+  Object.assign(services, defaultServices)
+  eventBus.off('reloadChart', onReload)
 })

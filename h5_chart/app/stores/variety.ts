@@ -37,7 +37,7 @@ import { parseTradeSessions } from '../tables/tradeSessions'
 import { waitUntil } from '../waitUntil'
 import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
-import { queuedTicks, TermsState } from './panelData'
+import { queuedTicks, TermsState, viewTargetOf } from './panelData'
 import { usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { changeWatchlist } from './watchlist'
@@ -58,11 +58,18 @@ let termsController = new AbortController()
  * because the volume of the day already includes the volume of the bar.
  */
 const maxRequestMs = 15_000
+/** How much the lags of two correct ticks may differ, ms. The ticks of a slow connection are late. */
+const maxLagDifference = 60_000
 /** Precision of a snapshot's time, ms. */
 const snapshotTimeStep = 1000
 
 /** Time between two requests for the next bar, ms, if the chart doesn't know when the next bar begins. */
 const nextBarPollMs = 3000
+
+/** How long all ticks must be too old for the newest bar before the chart is reloaded, ms. */
+const maxLateTicksMs = 5000
+/** Minimum time between two reloads because of late ticks, ms. */
+const minReloadInterval = 60_000
 
 /** Only a replay sets `time`, in seconds, to request the contract terms of that time. */
 interface SymbolQuery {
@@ -84,6 +91,16 @@ const accountFields = [
  */
 export const withoutTradingData = (stock: Partial<Stock>): Partial<Stock> =>
   omitKeys(stock, ['askPrice', 'bidPrice', ...accountFields])
+
+/**
+ * Updates `engine.clockLag`, which is the greatest lag that any quote has shown. A much smaller lag of a new tick replaces
+ * it, because an earlier tick had a wrong time, or the phone's clock was corrected.
+ */
+function updateClockLag(quoteTime: number, isNewTick: boolean): void {
+  const lag = Math.max(quoteTime - Date.now(), 0)
+  const isCorrection = isNewTick && lag < engine.clockLag - maxLagDifference
+  if (isCorrection || lag > engine.clockLag) engine.clockLag = lag
+}
 
 const isCoveredByBars = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
 
@@ -116,6 +133,8 @@ export const useVarietyStore = defineStore('variety', {
     replayStock: {} as Stock,
     /** The selected tab of the page: 0 for the quotes, 1 for the contract. */
     tab: 0,
+    /** Until this time, late ticks don't reload the chart, ms (`performance.now()`). */
+    reloadPauseEnd: 0,
   }),
 
   getters: {
@@ -164,7 +183,9 @@ export const useVarietyStore = defineStore('variety', {
       // A quote without a last price has a change of -100 %, so its price and its change are ignored.
       const validValues = nonZeroPrice(values.close) ? values : omitKeys(values, ['close', 'change', 'changeRate'])
       Object.assign(this.stock, withoutEmptyFields(validValues), (isQuote || isChange) && askAndBidOf(values))
-      engine.clockLag = Math.max(engine.clockLag, (Number(values.time) || 0) - Date.now())
+      const quoteTime = Number(this.stock.time) || 0
+      const isNewTick = isTick && quoteTime !== previousTime
+      updateClockLag(quoteTime, isNewTick)
       // Use the plain record, because the engine reads it in every frame.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
@@ -177,6 +198,27 @@ export const useVarietyStore = defineStore('variety', {
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
       if (mayAddBar) this.requestNextBar(previousTime)
+      if (mayAddBar && isNewTick) this.replaceFutureBar()
+    },
+
+    /**
+     * Reloads the chart if new ticks are older than its newest bar. A tick with a wrong time has then opened this bar, and
+     * the chart would ignore all ticks until the bar begins.
+     */
+    replaceFutureBar(): void {
+      const { panelData } = useChartStore()
+      const newestBarStart = panelPointsMap[panelData.panelName ?? '']?.[0]?.t ?? 0
+      const now = performance.now()
+      // Loaded bars may begin slightly in the future.
+      const isTickLate = Number(this.stock.time) + maxRequestMs < newestBarStart
+      if (!isTickLate) {
+        this.reloadPauseEnd = Math.max(this.reloadPauseEnd, now + maxLateTicksMs)
+        return
+      }
+      // While the user is looking at older bars, a reload would keep the newest bar.
+      if (now < this.reloadPauseEnd || viewTargetOf(panelData)) return
+      this.reloadPauseEnd = now + minReloadInterval
+      eventBus.emit('reloadChart')
     },
 
     /** Requests the next bar if the chart doesn't know when that begins, because it has no trading hours. */

@@ -64,7 +64,7 @@ function respondWithBars<Columns>(path: string, request: Readonly<Record<string,
 
 /** Starts the page at the time `now`, with fake timers that the test has to restore. */
 export function startLivePage(now: number) {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], now })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date', 'performance'], now })
   vi.spyOn(quotesApi, 'getOrvKLineData').mockImplementation((request, signal) =>
     respondWithBars<KLineColumns>('POST /quotes/quoteData/postOrvKline', request, signal),
   )
