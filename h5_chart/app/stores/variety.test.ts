@@ -238,7 +238,7 @@ test('before the first trade of a day, a symbol keeps its previous prices until 
   expect(symbolStore.stock.prePrice, 'a price of "0" is none').toBe('102.5')
 })
 
-test('a change of the account removes the fees and limits of the previous account, but keeps the minimum lots', async () => {
+test('a change of the account replaces the prices, and removes the fees and limits of the previous account, but keeps the minimum lots', async () => {
   const contract = { contractSize: 100, tradeSessions: '{}', digits: 2, minVolume: 0.1, volumeStep: 0.1 }
   const terms = { maxVolume: 5, stopsLevel: 30, tradeRight: 7, swapLong: -8.5, commissionsConf: [{ commissions: 5 }] }
   symbolStore.mergeTerms({ ...contract, ...terms, market: { initBuy: 0.01 } })
@@ -247,9 +247,14 @@ test('a change of the account removes the fees and limits of the previous accoun
   )
   vi.spyOn(tradeApi, 'getTradeSymbol').mockResolvedValue({ ...emptyFields, tradeRight: 3 })
   fakePriceService()
+  const prices = { askPrice: '102.8', bidPrice: '103.2' }
+  const snapshot = { ...quote, ...prices, time: noon / 1000 + 1 } as unknown as SnapshotRecord
+  vi.mocked(quotesApi.getSnapshotByIds).mockResolvedValue([snapshot])
   symbolStore.changeAccount(true)
+  expect(symbolStore.subscribeTicks, 'for the new account').toHaveBeenCalledOnce()
+  expect([symbolStore.stock.askPrice, symbolStore.stock.bidPrice]).toEqual([undefined, undefined])
   await expect.poll(() => symbolStore.stock.tradeRight).toBe(3)
-  expect(symbolStore.stock).toMatchObject(contract)
+  await expect.poll(() => symbolStore.stock).toMatchObject({ ...contract, ...prices })
   for (const field of ['maxVolume', 'stopsLevel', 'swapLong', 'commissionsConf', 'market']) {
     expect(symbolStore.stock, field).not.toHaveProperty(field)
   }

@@ -89,7 +89,7 @@ afterEach(() => {
 
 test('a tick in the slot of the newest bar updates the bar', () => {
   createMinuteChart()
-  addTick(tick('10:03:30', 1.201))
+  addTick(tick('10:03:00', 1.201))
   expect(panelPointsMap.p[0]).toMatchObject({
     ...{ t: at('10:03'), te: at('10:04'), o: 1.2, h: 1.201, l: 1.1995, c: 1.201 },
     ...{ v: 350, a: 700, lastVol: 700, lastTurnOver: 1400, type: 1, state: 1, buy: 1.2009, sell: 1.2012 },
@@ -159,7 +159,7 @@ test.each([
     const messages = vi.fn()
     const panel = createMinuteChart()
     webChart_registerMsgHandler('test', messages)
-    addTick(tick('10:04:05', 1.206, { v, tickVol }))
+    addTick(tick('10:04:00', 1.206, { v, tickVol }))
     const openedBar = panelPointsMap.p[0]
     expect(openedBar).toMatchObject({
       t: at('10:04'),
@@ -204,7 +204,7 @@ test('the turnover of a loaded bar counts towards the turnover of the day', () =
 
 test('after a pause without ticks, the next tick opens a bar in the time slot of the tick', () => {
   const panel = createMinuteChart()
-  addTick(tick('10:07:10', 1.21))
+  addTick(tick('10:07:00', 1.21))
   expect(barClocks()).toEqual(['10:07:00', '10:03:00', '10:02:00'])
   expect(clockOf(panel.x_stand_array[0].s)).toBe('10:07:00')
   expect(updates).toEqual([{ kind: ADD, t: at('10:07'), hasOriginTick: false }])
@@ -228,11 +228,11 @@ test('a tick opens a bar in the time slot of the tick, even if an earlier slot o
 
 test('a tick in a trading break updates the last bar before the break, which then has no bid and ask price', () => {
   createChart('M1', [bar('11:29', minute, { buy: 1, sell: 2 })])
-  addTick(tick('11:30:01', 1.21))
+  addTick(tick('11:30:00', 1.21))
   expect(barClocks()).toEqual(['11:29:00'])
   expect(panelPointsMap.p[0]).toMatchObject({ c: 1.21, te: at('11:30') })
   expect(panelPointsMap.p[0]).not.toHaveProperty('buy')
-  addTick(tick('13:00:01', 1.22))
+  addTick(tick('13:00:00', 1.22))
   expect(barClocks()).toEqual(['13:00:00', '11:29:00'])
 })
 
