@@ -8,7 +8,9 @@ import {
   getNeedSyncPanelArray,
   getXaxisIdx,
   getXValueByIdx,
+  indexOnEndlessAxis,
   limitPanelParamXOffset,
+  slotOnEndlessAxis,
   webChart_ChangePanelDisplayArea,
   webChart_ChangePanelRateLevel,
   webChart_ChangePanelSize,
@@ -87,6 +89,23 @@ test('a time is found in its bar, in a future slot, or in a slot before the olde
   expect(cases.map(({ time }) => ({ time, idx: webChart_getXInPanelByTimeStamp(time, panel, true) }))).toEqual(cases)
   expect(webChart_getXInPanelByTimeStamp(nextSession, panel)).toBe(getXValueByIdx(-1, panel))
   expect(webChart_getXInPanelByTimeStamp(nextSession, addPanel('empty'))).toBe('N/A')
+
+  // For drawings, a time in a break belongs to the slot before it, and the time axis has no end.
+  const casesForDrawings = [
+    { time: barBeforeBreak.te + 1, idx: 2 },
+    { time: newest.te, idx: 0 },
+    { time: nextSession - 1, idx: 0 },
+    { time: nextSession, idx: -1 },
+    { time: nextSession + 1.7 * hour, idx: -2 },
+    { time: nextSession + 3 * hour, idx: -4 },
+    { time: nextSession + 999.5 * hour, idx: -1000 },
+    { time: oldest.t - 1.5 * hour, idx: 4 },
+  ]
+  expect(casesForDrawings.map(({ time }) => ({ time, idx: indexOnEndlessAxis(time, panel) }))).toEqual(casesForDrawings)
+  for (const idx of [4, 0, -3, -4, -1000]) {
+    expect(indexOnEndlessAxis(slotOnEndlessAxis(idx, panel).s, panel)).toBe(idx)
+  }
+  expect(indexOnEndlessAxis(nextSession, addPanel('empty'))).toBeUndefined()
 })
 
 test('a tick bar that ends when it begins still contains its own time', () => {

@@ -81,16 +81,39 @@ export function webChart_getXInPanelByTimeStamp(
   returnIndex = false,
 ): number | 'N/A' {
   const main = webChart_GetMainPanelByPanel(panel)
-  const idx = main && indexOfTime(time, main)
+  const idx = main && indexOfTime(time, main, indexOfFutureTime)
   if (idx === undefined) return 'N/A'
   return returnIndex ? idx : getXValueByIdx(idx, main)
 }
 
-function indexOfTime(time: number, panel: _PanelParam): number | undefined {
+/**
+ * Returns the index of the slot for a time, for points of drawings. Unlike with `webChart_getXInPanelByTimeStamp`, each
+ * future time has a slot: in a break in trading, the one before the break, as between two bars. After the last prepared
+ * slot, the axis continues in whole periods. Undefined while the chart is empty.
+ */
+export function indexOnEndlessAxis(time: number, panel: _PanelParam): number | undefined {
+  const main = webChart_GetMainPanelByPanel(panel)
+  return main && indexOfTime(time, main, endlessIndexOfFutureTime)
+}
+
+/** Returns the slot of an index that `indexOnEndlessAxis` has returned. */
+export function slotOnEndlessAxis(idx: number, panel: _PanelParam): TimeSlot {
+  const main = webChart_GetMainPanelByPanel(panel)
+  const lastSlot = main?.x_stand_array.at(-1)
+  if (!main || !lastSlot) return getTimestampInPanel(idx, panel)
+  const lastIndex = 1 - main.x_stand_array.length
+  if (idx >= lastIndex) return getTimestampInPanel(idx, panel)
+
+  const periodMs = getPeriodDate(main.period).v
+  const start = lastSlot.s + (lastIndex - idx) * periodMs
+  return { s: start, e: start + periodMs }
+}
+
+function indexOfTime(time: number, panel: _PanelParam, findFutureIndex: typeof indexOfFutureTime): number | undefined {
   const bars = barsOfPanel(panel)
   const newestBar = bars[0]
   const oldestBar = bars.at(-1)
-  if (!newestBar || !oldestBar) return indexOfFutureTime(time, panel.x_stand_array)
+  if (!newestBar || !oldestBar) return findFutureIndex(time, panel)
 
   if (time < oldestBar.t) {
     // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts counts as
@@ -100,14 +123,14 @@ function indexOfTime(time: number, panel: _PanelParam): number | undefined {
   }
   // A bar of the Tick period can end at the time when it begins.
   const isWithinBars = time < newestBar.te || time === newestBar.t
-  return isWithinBars ? findBarIndexByTime(bars, time) : indexOfFutureTime(time, panel.x_stand_array)
+  return isWithinBars ? findBarIndexByTime(bars, time) : findFutureIndex(time, panel)
 }
 
 /**
  * Returns the index of the slot that contains a time: 0 for the newest bar, -1 for the first future slot, and so on.
  * `slots` begins with the slot of the newest bar.
  */
-function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | undefined {
+function indexOfFutureTime(time: number, { x_stand_array: slots }: _PanelParam): number | undefined {
   // The end of the newest bar belongs to the next slot, even if that slot begins later, after a break in trading.
   if (time === slots[0]?.e) return -1
   // A binary search for the first slot that ends after `time`. An hour slot can extend into the next session, and then
@@ -123,6 +146,25 @@ function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | u
   const containsTime = slots[from]?.s <= time
   // `-from` would be -0 for the newest bar.
   return containsTime ? 0 - from : undefined
+}
+
+/** Like `indexOfFutureTime`, but for `indexOnEndlessAxis`. */
+function endlessIndexOfFutureTime(time: number, { x_stand_array: slots, period }: _PanelParam): number | undefined {
+  const lastSlot = slots.at(-1)
+  if (!lastSlot) return undefined
+  if (time >= lastSlot.e) {
+    const periodsAfterLastSlot = Math.floor((time - lastSlot.s) / getPeriodDate(period).v)
+    return 1 - slots.length - periodsAfterLastSlot
+  }
+  // A binary search for the last slot that begins at `time` or earlier.
+  let from = 0
+  let to = slots.length - 1
+  while (from < to) {
+    const middle = (from + to + 1) >> 1
+    if (slots[middle].s <= time) from = middle
+    else to = middle - 1
+  }
+  return 0 - from
 }
 
 /** Returns the panels that move together with a panel: its main panel, and the other sub-panels. */

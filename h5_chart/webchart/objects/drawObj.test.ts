@@ -100,6 +100,7 @@ test('isDrawObjVisible is false for drawings of another symbol, hidden drawings,
 
 test('a finished drawing stays at its time and price when the chart is scrolled', () => {
   const { main } = addChart()
+  main.x_stand_array = makeBars(1).map(({ t, te }) => ({ s: t, e: te }))
   const line = createNewDrawingObj(T.SLASH, main)
   // Display pixels. In panel pixels, the newest bar is centred at 310, and the third one at 290.
   line.points = [{ x: 5 + 291, y: 20 + 176 }]
@@ -117,8 +118,19 @@ test('a finished drawing stays at its time and price when the chart is scrolled'
   expect(convertPanelIdxPrice2PanelXy(line, main)).toBe(true)
   expect(line.points[0]).toMatchObject({ x: 345, y: 176 })
 
-  line.points.push({ x: 0, y: 0, t: thirdBarTime + 1000 * hourMs, yPrice: '100' })
-  expect(convertPanelIdxPrice2PanelXy(line, main), 'a time beyond the axis').toBe(false)
+  const futureTime = thirdBarTime + 1000.5 * hourMs
+  line.points.push({ x: 0, y: 0, t: futureTime, yPrice: '100' })
+  expect(convertPanelIdxPrice2PanelXy(line, main), 'a time after the prepared slots').toBe(true)
+  expect(line.points[1].x).toBe(345 + 1000 * 10)
+  for (const point of line.points) Object.assign(point, { x: point.x + main.x, y: point.y + main.y + 10 })
+  convertDisplayXy2PanelIdxPrice(line, main)
+  expect(line.points, 'a vertical move changes no time').toMatchObject([
+    { t: thirdBarTime + 60_000, yPrice: '99.00' },
+    { t: futureTime, yPrice: '99.00' },
+  ])
+
+  line.points[1].t = undefined
+  expect(convertPanelIdxPrice2PanelXy(line, main), 'a point without a time').toBe(false)
   line.type = T.HORIZONTAL_LINE
   expect(convertPanelIdxPrice2PanelXy(line, main), 'a horizontal line needs no time').toBe(true)
 })

@@ -5,7 +5,7 @@
  */
 import simplify from 'simplify-js'
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
-import { getXaxisIdx, getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
+import { getXaxisIdx, getXValueByIdx, indexOnEndlessAxis, slotOnEndlessAxis } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
 import { getTimestampInPanel } from '../bars/futureSlots'
 import { engine } from '../state/engine'
@@ -139,20 +139,15 @@ function currentPointPositions(drawObj: DrawObj, panel: _PanelParam): readonly P
   return positions
 }
 
-/**
- * Returns the index of the slot that contains the point's time, or undefined if the time axis doesn't reach that time.
- */
+/** Returns the index of the slot for the point's time. Undefined without a valid time, or while the chart is empty. */
 function findSlotIndex({ t, xIdx = 0 }: DrawPoint, panel: _PanelParam): number | undefined {
-  if (t === undefined) return undefined
+  if (t === undefined || Number.isNaN(t)) return undefined
   // First checks the slot where the point was in the last frame. Nearly always, the point is still there, and a search
   // for each of thousands of points would be slow.
   const bars = barsOfPanel(panel)
   // Bars are sorted from new to old, so `xIdx - 1` is the next bar in time.
   const isInSameSlot = bars[xIdx]?.t <= t && t < bars[xIdx - 1]?.t
-  if (isInSameSlot) return xIdx
-  const returnIndex = true
-  const index = webChart_getXInPanelByTimeStamp(t, panel, returnIndex)
-  return index === 'N/A' ? undefined : index
+  return isInSameSlot ? xIdx : indexOnEndlessAxis(t, panel)
 }
 
 /** Finds the slot of a point, and stores its index in the point for the next frame. */
@@ -162,7 +157,7 @@ function updateSlotIndex(point: DrawPoint, panel: _PanelParam): number | undefin
   return index
 }
 
-/** Returns the x of a point's time in panel pixels, or NaN if the time axis doesn't reach that time. */
+/** Returns the x of a point's time in panel pixels, or NaN while the chart is empty. */
 export const getPointX = (point: DrawPoint, panel: _PanelParam): number =>
   getXValueByIdx(updateSlotIndex(point, panel) ?? Number.NaN, panel)
 
@@ -199,18 +194,17 @@ function setExactTime(point: DrawPoint, panel: _PanelParam): void {
   point.xEditing = offsetInSlot(point.t, slot) ?? offset
 }
 
-/** Sets the slot of a point, and converts its x to panel pixels. A time that is already in this slot stays. */
+/** Sets the slot of a point, and converts its x to panel pixels. A time that already belongs to this slot stays. */
 function setSlotTime(point: DrawPoint, panel: _PanelParam): void {
   point.x -= panel.x
   point.xIdx = getXaxisIdx(point.x, panel).idx
-  const { s, e } = getTimestampInPanel(point.xIdx, panel)
-  const isInSlot = point.t !== undefined && s <= point.t && point.t < e
-  if (!isInSlot) point.t = s
+  const isInSlot = point.t !== undefined && indexOnEndlessAxis(point.t, panel) === point.xIdx
+  if (!isInSlot) point.t = slotOnEndlessAxis(point.xIdx, panel).s
 }
 
 /**
  * Sets the panel pixels of a drawing's points from their times and prices. Call before each paint. Returns false if the
- * drawing must not be painted, because the time axis doesn't reach one of its points.
+ * drawing must not be painted, because one of its points has no time, or because the chart is empty.
  */
 export function convertPanelIdxPrice2PanelXy(drawObj: DrawObj, panel: _PanelParam): boolean {
   const isStroke = isBrushStroke(drawObj)

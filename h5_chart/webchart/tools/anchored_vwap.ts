@@ -186,8 +186,7 @@ const tool: DrawTool<VwapOptions> = {
 
   priceTags({ points, dataRemember, showPriceLabel, lineColor }, panel) {
     const newestAverage: number | undefined = dataRemember?.data?.res?.at(-1)
-    // In a replay, the anchor can be later than the end of the time axis. The average is then from an earlier
-    // paint, and must not be shown.
+    // Without a valid time, the anchor has no position. The average is then from an earlier paint, and must not be shown.
     const isPainted = Number.isFinite(points[0].x)
     if (!showPriceLabel || newestAverage === undefined || !isPainted) return undefined
     return [{ y: getYaxisValue(newestAverage, panel), fillColor: lineColor }]

@@ -10,6 +10,7 @@ import { barsPatternMode } from '../vocabulary/drawToolOptions'
 import { webChart_DrawObjStatus } from '../vocabulary/enumerations'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { measureBars } from './bars_pattern'
+import './kline_forecast'
 import { hasMissedTarget, sourceBoxOf, targetBoxOf } from './price_forecast'
 import { type ForecastCandle, fitLeg } from './shared/forecastCandles'
 
@@ -98,6 +99,19 @@ test('the bars pattern tool places the copy above the copied bars, and can mirro
     tool.draw(ctx, pattern, panel)
     expect(paintedLines()).toBe(originalLines)
   }
+})
+
+test('a candle forecast that would need too many candles on a short period is painted as a line', () => {
+  const panel = addPanel('main', makeBars(100))
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const forecast = createNewDrawingObj(webChart_ToolType.GHOST_FEED, panel)
+  forecast.status = webChart_DrawObjStatus.normal
+  const storedLegs = [10, 6000].map((slotCount) => {
+    forecast.points = [0, -slotCount].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
+    drawToolModules.find(forecast.type)?.draw(ctx, forecast, panel)
+    return forecast.kLineStep.map(({ kLineArr }: { kLineArr: readonly object[] }) => kLineArr.length)
+  })
+  expect(storedLegs, 'the candles of the longer period are kept').toEqual([[10], [10]])
 })
 
 test('the random candles of a forecast stay near the line between its points, even after the points have moved', () => {

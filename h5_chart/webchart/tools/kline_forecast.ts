@@ -144,6 +144,12 @@ function paintCandles(ctx: Context, drawing: Forecast, bodyWidth: number, candle
   }
 }
 
+/** Legs with more candles are painted as a line. On a period much shorter than their own, they would have millions. */
+const maxCandles = 5000
+
+const isAnyLegTooLong = (legPoints: readonly Point[], { wItem }: _PanelParam): boolean =>
+  neighbours(legPoints).some(([start, end]) => Math.abs(end.x - start.x) > maxCandles * wItem)
+
 /** Maximum horizontal distance in px at which a touch hits a wick. */
 const wickTolerance = 3
 
@@ -152,7 +158,7 @@ export class DrawTools_kLineForecast extends Chart_DrawTools_common_channel<Fore
 
   protected render(ctx: Context, drawing: Forecast, panel: _PanelParam): void {
     const legPoints = placedPoints(drawing)
-    const legs = updateLegs(drawing, legPoints, panel)
+    const legs = isAnyLegTooLong(legPoints, panel) ? [] : updateLegs(drawing, legPoints, panel)
     const candles = placeCandles(legs, legPoints, panel)
     paintCandles(ctx, drawing, panel.wItemRect, candles)
     strokePath(ctx, { lineColor: '#787b86', lineWidth: 1, lineStyle: drawing.lineStyle }, legPoints)

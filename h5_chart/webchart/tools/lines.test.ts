@@ -252,6 +252,11 @@ test.each<[string, number, number, string | undefined]>([
   expect(statisticsOf(drawing, panel, { needVol: true }).valSum).toBe(volume)
 })
 
+test('the time between two points includes the future after the last prepared slot', () => {
+  const points = [1, -100].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
+  expect(statisticsOf({ ...createNewDrawingObj(T.DATE_RANGE, panel), points }, panel).timeStr).toBe('4 days 5 hours ')
+})
+
 test('an angle line keeps its angle and its length when the chart zooms', () => {
   const line = add(
     T.TREND_ANGLE,

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
 import { webchart_history_center } from '../../history/log'
-import { convertPanelIdxPrice2PanelXy } from '../../objects/drawObj'
+import { convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../../objects/drawObj'
 import { webChart_SetCurrentToolType } from '../../panels/currentTool'
 import { webChart_RedrawPanel } from '../../render/panelRedraw'
 import { _drawObjArray, engine, panelPointsMap } from '../../state/engine'
@@ -278,4 +278,22 @@ test('on a tick chart, a point after the newest tick is moved to this tick', () 
   const [drawing] = drawings()
   expect(convertPanelIdxPrice2PanelXy(drawing, main)).toBe(true)
   expect(drawing.points.map(({ xIdx }) => xIdx)).toEqual([20, 0])
+})
+
+test('on a tick chart, a moved drawing from another period stays in the future', () => {
+  clearCharts()
+  const ticks = makeBars(100, Date.UTC(2024, 0, 10), 1000)
+  openChart(ticks, 'Tick')
+  const line = createNewDrawingObj(T.SLASH, main)
+  const tomorrow = ticks[0].t + 24 * 3_600_000
+  line.points = [ticks[20].t, tomorrow].map((t) => ({ x: 0, y: 0, t, yPrice: '100' }))
+  const moveBy = (dx: number) => {
+    convertPanelIdxPrice2PanelXy(line, main)
+    for (const point of line.points) Object.assign(point, { x: point.x + main.x + dx, y: point.y + main.y + 10 })
+    finishEditDrawObj(line, main)
+    return line.points.map(({ t }) => t)
+  }
+  expect(moveBy(0)).toEqual([ticks[20].t, tomorrow])
+  // After the prepared slots, a slot of a tick chart lasts 1 ms.
+  expect(moveBy(-5 * main.wItem)).toEqual([ticks[25].t, tomorrow - 5])
 })

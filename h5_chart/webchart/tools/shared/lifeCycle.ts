@@ -265,12 +265,15 @@ export function finishEditDrawObj(drawing: DrawObj, panel: _PanelParam): void {
 
 /**
  * Sets the times and prices of the points. On a tick chart, the time axis ends at the newest tick, so later points
- * get the time of this tick.
+ * get the time of this tick, unless they were already in the future before a drag. The user has placed such points on
+ * another period.
  */
 function anchorAllPoints(drawing: DrawObj, panel: _PanelParam): void {
+  const newestTime = barsOfPanel(panel)[0]?.t
+  const futurePoints = drawing.points.filter(({ t = 0 }) => t > newestTime)
   convertDisplayXy2PanelIdxPrice(drawing, panel)
   for (const point of drawing.points) {
     const isOnTimeAxis = point.t && webChart_getXInPanelByTimeStamp(point.t, panel) !== 'N/A'
-    if (!isOnTimeAxis) point.t = barsOfPanel(panel)[0]?.t
+    if (!isOnTimeAxis && !futurePoints.includes(point)) point.t = newestTime
   }
 }

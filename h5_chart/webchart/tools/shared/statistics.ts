@@ -3,7 +3,7 @@
  * angle of the line on the screen. Used by trend lines, ranges, the measure and forecasts.
  */
 import { getValueByY } from '../../axes/priceScale'
-import { webChart_getTimeStampByXInPanel } from '../../axes/viewport'
+import { getXaxisIdx, slotOnEndlessAxis } from '../../axes/viewport'
 import { webChart_GetMainPanelByPanel } from '../../state/lookups'
 import type { _PanelParam, ChartObject, Point } from '../../state/records'
 import { displayedTime } from '../../time/axisText'
@@ -46,8 +46,9 @@ export function statisticsOf(drawing: ChartObject, panelParam: _PanelParam, { ne
   const ePrice = getValueByY(end.y, panelParam)
   const priceDiff = (Number(ePrice) - Number(sPrice)).toFixed(precision)
 
-  const sTime = displayedTime(webChart_getTimeStampByXInPanel(start.x, panelParam))
-  const eTime = displayedTime(webChart_getTimeStampByXInPanel(end.x, panelParam))
+  const timeAt = (x: number) => displayedTime(slotOnEndlessAxis(getXaxisIdx(x, panelParam).idx, panelParam))
+  const sTime = timeAt(start.x)
+  const eTime = timeAt(end.x)
   const period = webChart_GetMainPanelByPanel(panelParam)?.period ?? panelParam.period
   const hasLongPeriod = getPeriodDate(period).type >= peiodUnitType.day
 
