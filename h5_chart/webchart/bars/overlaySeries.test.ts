@@ -50,3 +50,9 @@ test('a live bar of an overlaid symbol is added to the newest slot if only the c
   expect(barAges()).toEqual([0, 1])
   expect(overlay().map((bar) => bar.c)).toEqual([7, 5])
 })
+
+test('further ticks of an overlaid symbol in the next slot change its bar there, and add no bars', () => {
+  for (const price of [7, 9, 8]) webChart_addNewSuperpositionPoints(panel, 'X', barAt(-1.5, price))
+  expect(barAges()).toEqual([-1, 0, 1])
+  expect(overlay()[0]).toMatchObject({ o: 7, h: 9, l: 7, c: 8, cha: 3, char: 0.6 })
+})

@@ -54,7 +54,10 @@ export function addLiveOverlayBar(panel: _PanelParam, symbolId: string, liveBar:
     if (isSlotEmpty) bars.unshift(firstBarInSlot(newestBar, liveBar, currentSlot))
     else bars[0] = mergedBar(newestBar, liveBar, currentSlot, previousBar?.c)
   } else if (isInSlot(liveBar, nextSlot)) {
-    bars.unshift(firstBarInSlot(newestBar, liveBar, nextSlot))
+    // The overlaid symbol may have opened this slot while the chart's own symbol has no bar in it yet.
+    const isSlotOpen = newestBar.t >= nextSlot.s
+    if (isSlotOpen) bars[0] = mergedBar(newestBar, liveBar, nextSlot, previousBar?.c)
+    else bars.unshift(firstBarInSlot(newestBar, liveBar, nextSlot))
   }
 }
 
