@@ -25,11 +25,14 @@ import { useMainStore } from './stores/main'
 import { usePriceFeed } from './stores/priceFeed'
 import { useVarietyStore } from './stores/variety'
 import { mainPanelHeights } from './tables/chartSettings'
-import { LangIndex } from './tables/languages'
+import { languageTable } from './tables/languages'
 import { MarketStatus, PointState, unknownMarketStatus } from './tables/symbols'
 import { applyTheme, defaultFallColor, defaultRiseColor } from './theme'
 
 type Query = ReturnType<typeof getUrlQuery>
+
+/** Returns the number of the language in the URL, or undefined if the page doesn't have this language. */
+const getLangIndex = (): number | undefined => languageTable.find(({ value }) => value === getQueryLang())?.index
 
 export function appStartup(): void {
   const main = useMainStore()
@@ -57,8 +60,7 @@ function applyQuerySettings(query: Query): void {
   main.pointState = query.pointState ?? PointState.Point
   main.riseColor = decodeSafely(query.riseColor ?? defaultRiseColor)
   main.fallColor = decodeSafely(query.fallColor ?? defaultFallColor)
-  const language = getQueryLang()
-  main.changeLanguage(language in LangIndex ? language : main.lang)
+  main.changeLanguage(getLangIndex() ? getQueryLang() : main.lang)
 }
 
 /** Applies the user and the account in the URL. Ignores a user or an account with missing parameters. */

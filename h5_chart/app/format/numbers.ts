@@ -140,7 +140,11 @@ function formatInChinese(amount: number, suffix: string, digits?: number): strin
 
 function formatInArabic(amount: number, suffix: string, digits?: number): string {
   const unit = arabicWords.find(({ minAmount }) => Math.abs(amount) >= minAmount)
-  const unitWord = unit?.word ?? ''
+  return formatWithUnit(amount, unit?.word ?? '', suffix, digits)
+}
+
+/** Formats an amount with a unit word and the suffix, all separated by spaces except for a percent sign. */
+function formatWithUnit(amount: number, unitWord: string, suffix: string, digits?: number): string {
   const text = `${scaleByUnit(amount, unitWord, digits)} ${unitWord}`.trim()
   return suffix === '%' ? `${text}%` : `${text} ${suffix}`.trim()
 }

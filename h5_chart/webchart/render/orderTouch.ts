@@ -96,7 +96,7 @@ function lineTooltip(order: OrderRecord, { kind, price }: OrderLine, panel: _Pan
   return `${webchart_getChartLangStr('drawToChangeLoss')} (-${distance} points)`
 }
 
-function closedOrderTip(order: OrderRecord, panel: _PanelParam): string {
+function historyOrderLineTip(order: OrderRecord, panel: _PanelParam): string {
   const { orderId, realOpenPrice, realClosePrice } = order
   const text = `#${orderId} ${realOpenPrice} → ${realClosePrice}`
   if (isPending(order)) return text
@@ -104,6 +104,10 @@ function closedOrderTip(order: OrderRecord, panel: _PanelParam): string {
   const priceGain = isSell(order) ? -priceChange : priceChange
   return `${text}\n${toPoints(priceGain, panel)} points`
 }
+
+/** Returns the tooltip of the opening or the closing of an order. */
+const historyOrderTip = (order: OrderRecord, isOpening: boolean, panel: _PanelParam): string =>
+  isOpening ? openingTip(order, panel) : closingTip(order, panel)
 
 function openingTip(order: OrderRecord, panel: _PanelParam): string {
   const { orderId, orderType, ticket, realOpenPrice, openTime } = order
@@ -148,7 +152,7 @@ function selectPinnedOrder({ x, xInDisplay, yInDisplay }: Touch, mainPanel: _Pan
   if (!order || lineX === undefined || Math.abs(x - lineX) > hitTolerance) return false
   engine.webchart_cur_select_fixedOrderTochart = order
   drawPinnedOrderHandle(mainPanel, lineX)
-  tipTimerFn(tipIds.icon, xInDisplay, yInDisplay, openingTip(order, mainPanel))
+  tipTimerFn(tipIds.icon, xInDisplay, yInDisplay, historyOrderTip(order, true, mainPanel))
   return true
 }
 
@@ -167,16 +171,15 @@ function selectClosedOrder({ x, y, xInDisplay, yInDisplay }: Touch, order: Order
   if (touchedEnd) {
     const isOpen = touchedEnd === open
     engine.webchart_cur_select_order_history_info = { ...order, isOpen }
-    const text = isOpen ? openingTip(order, panel) : closingTip(order, panel)
     // The tooltip is beside the icon, wherever the icon is touched.
     const panelLeft = xInDisplay - x
     const panelTop = yInDisplay - y
-    tipTimerFn(tipIds.icon, panelLeft + touchedEnd.x, panelTop + touchedEnd.y, text)
+    tipTimerFn(tipIds.icon, panelLeft + touchedEnd.x, panelTop + touchedEnd.y, historyOrderTip(order, isOpen, panel))
     return true
   }
   if (open && close && distanceToSegment(x, y, open.x, open.y, close.x, close.y) <= closedOrderTolerance) {
     engine.webchart_cur_select_order_history_openCloseLine_info = order
-    tipTimerFn(tipIds.closedOrder, xInDisplay, yInDisplay, closedOrderTip(order, panel))
+    tipTimerFn(tipIds.closedOrder, xInDisplay, yInDisplay, historyOrderLineTip(order, panel))
     return true
   }
   return false

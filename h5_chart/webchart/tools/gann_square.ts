@@ -12,10 +12,17 @@ import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround, boundsOfGrid, gridMargin, maxVisibleLevel } from './shared/bounds'
 import { LineTool, recordHitLines } from './shared/hitLines'
-import { type LineStyle, type StepLevel, type StyledLine, visibleLevels } from './shared/levels'
+import { type LineStyle, type StyledLine, visibleLevels } from './shared/levels'
 import { fillCurve, horizontalLine, strokeCurve, strokeSegments, verticalLine } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
+
+interface SquareLevel extends LineStyle {
+  select: boolean
+  /** The name of the level in the settings. */
+  text: string
+  val: number
+}
 
 interface ArcLevel extends LineStyle {
   select: boolean
@@ -25,8 +32,8 @@ interface ArcLevel extends LineStyle {
 }
 
 interface SquareOptions {
-  lines: StepLevel[]
-  angles: StepLevel[]
+  lines: SquareLevel[]
+  angles: SquareLevel[]
   circles: ArcLevel[]
   showBg: boolean
   /** The opacity of the filled arcs in percent. */

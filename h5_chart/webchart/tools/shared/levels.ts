@@ -24,7 +24,7 @@ export interface StyledLine {
 /** A level that is shown by a straight line. */
 export type LineLevel = Level & StyledLine
 
-/** A level of the Gann tools and the pitchforks, as the drawing stores it. */
+/** A level of the Gann box, the Gann fan and the pitchforks, as the drawing stores it. */
 export interface StepLevel extends LineStyle {
   select: boolean
   val: number | string
