@@ -2,7 +2,7 @@
  * Gives access to the bars of all charts: by index, by time, or in the visible range. Series begin with the newest bar,
  * so the index of a bar is also the index of its slot on the time axis.
  */
-import { panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
+import { createNameMap, panelPointsMap, panelSuperpositionPointsMap } from '../state/engine'
 import { webChart_GetMainPanelByPanel, webChart_GetPanelParamByName } from '../state/lookups'
 import { plotWidth } from '../state/plot'
 import type { _PanelParam, DrawObj, KLinePoint, VisibleBar } from '../state/records'
@@ -19,7 +19,7 @@ export function webChart_GetPanelPoints(name: string): KLinePoint[] {
 
 /** Returns the series of an overlaid symbol. Creates an empty series on first use. */
 export function webChart_GetSuperpositionPoints(panelName: string, symbolId: string): KLinePoint[] {
-  panelSuperpositionPointsMap[panelName] ??= {}
+  panelSuperpositionPointsMap[panelName] ??= createNameMap()
   panelSuperpositionPointsMap[panelName][symbolId] ??= []
   return panelSuperpositionPointsMap[panelName][symbolId]
 }

@@ -4,6 +4,7 @@
  */
 import { webChartUnselectedAll } from '../objects/selection'
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
+import { createNameMap } from '../state/engine'
 import { mainPanelNameOf, webChart_GetPanelParamByName } from '../state/lookups'
 import { webChart_sendMsg } from '../state/messages'
 import { services } from '../state/services'
@@ -37,7 +38,7 @@ class WebChartHistoryGenerator {
    * Undo logs by the name of the main panel. A log is kept when its panel is deleted, and a new panel with
    * the same name continues it.
    */
-  readonly data: Record<string, WebChartHistoryLog> = {}
+  readonly data = createNameMap<WebChartHistoryLog>()
   readonly methods: { [Kind in HistoryKind]?: HistoryMethods<Kind> } = {}
   /** Undo logs of live charts, kept while a replay runs, by the name of the replay's panel. */
   readonly holdOriginData: Record<string, { originName: string; originData: WebChartHistoryLog | undefined }> = {}

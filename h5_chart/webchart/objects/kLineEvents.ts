@@ -2,7 +2,7 @@
  * Stores the events of symbols (economic data, dividends, reports …) by main panel. The event markers show them at
  * their bars.
  */
-import { _drawObjArray } from '../state/engine'
+import { _drawObjArray, createNameMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, KLinePoint } from '../state/records'
 import { services } from '../state/services'
@@ -18,7 +18,7 @@ export interface KLineEventItem {
   [field: string]: unknown
 }
 
-export const kLineEventMap: Record<string, KLineEventItem[]> = {}
+export const kLineEventMap = createNameMap<KLineEventItem[]>()
 
 /** Types of events that have a date, but no time of day. */
 const allDayEventTypes: readonly number[] = [kLineEventType.SHARE_BONUS, kLineEventType.DISSOLVE, kLineEventType.REPORT]

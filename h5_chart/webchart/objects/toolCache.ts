@@ -1,6 +1,6 @@
 /** Caches what drawing tools need between the paint of a drawing and its hit test. */
 import { setHitShapes } from '../paint/hit'
-import { indexDataMap } from '../state/engine'
+import { createNameMap, indexDataMap } from '../state/engine'
 import type { DrawObj } from '../state/records'
 import { deleteProfile } from '../state/volumeProfiles'
 
@@ -8,7 +8,7 @@ import { deleteProfile } from '../state/volumeProfiles'
  * Data that tools have computed for their drawings, by the drawing's name. The drawing's tool replaces the data with
  * every paint. Only this tool knows the type of the data.
  */
-export const _tool_drawData_cache: Record<string, unknown> = {}
+export const _tool_drawData_cache = createNameMap<unknown>()
 
 /** Deletes all data that was computed for a drawing. */
 export function webchart_clearToolDrawData(drawObj: DrawObj): void {

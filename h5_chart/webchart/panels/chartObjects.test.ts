@@ -4,6 +4,7 @@ import { webchart_history_center } from '../history/log'
 import { webChart_DeleteEraserInDrawObj } from '../input/eraser'
 import { convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../objects/drawObj'
 import { drawToolModules, indexModules } from '../objects/kinds'
+import '../index/profiles_pvp'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _drawObjArray, indexDataMap, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetObjByName } from '../state/lookups'
@@ -15,6 +16,7 @@ import { drawHideType, webChart_DrawObjStatus, webChart_msgType } from '../vocab
 import { webChart_IndexOptions } from '../vocabulary/indexOptions'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { createIndicator, webChart_NewIndexType } from './addIndicator'
+import { webChart_addPoints } from './barBatches'
 import { webChart_CreatePanelParam } from './boxes'
 import { webChart_ClearPointsInPanel } from './clearing'
 import { webChart_CopyDrawObj } from './copyDrawing'
@@ -103,6 +105,18 @@ test('a saved chart is restored with its sub-panels, even if one of its indicato
     [T.RECTANGLE, T.FREE_LINE_DRAWING, T.INDEX_ORV_AR, T.INDEX_SHOCK_RSI, T.INDEX_TURNOVER_VOLUMES_IN_BOTTOM].sort(),
   )
   expect(restored.find(({ name }) => name === stroke.name)?.points.map(({ xIdx }) => xIdx)).toEqual([27, 30])
+})
+
+test('a saved chart is restored even if it and its indicator have the names of built-in fields of objects', () => {
+  const chart = webChart_CreatePanelParam('constructor', { stock: { symbolId: 'S' } })
+  webChart_addPoints(chart, [...bars])
+  const indicator = createIndicator(T.INDEX_PROFILES_PVP)
+  Object.assign(indicator, { name: '__proto__', belong: chart.name, draw_where: chart.name, y_control: chart.name })
+  webChart_InitDraw([indicator], chart.name)
+  expect(indexDataMap[indicator.name]).toMatchObject({ end: bars.length })
+  expect('end' in {}, 'other objects are unchanged').toBe(false)
+  webChart_DeletePanel(chart.name)
+  expect(indexDataMap[indicator.name]).toBeUndefined()
 })
 
 test("a saved indicator without some settings gets the built-in defaults for them, not the user's latest settings", () => {

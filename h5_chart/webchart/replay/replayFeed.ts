@@ -7,7 +7,7 @@ import { keepPositionsAfterNewBar } from '../live/newBar'
 import { calcIndexNewData } from '../objects/indicatorUpdates'
 import { webChart_refresh_now } from '../render/frameLoop'
 import { _draw_top_left_hocl_text } from '../render/legendValues'
-import { engine, panelPointsMap } from '../state/engine'
+import { createNameMap, engine, panelPointsMap } from '../state/engine'
 import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, KLinePoint } from '../state/records'
 import { indexNewDataType } from '../vocabulary/enumerations'
@@ -53,7 +53,7 @@ function removeUsedSlots(panel: _PanelParam, newestBar: KLinePoint): void {
  * Bars that a host has loaded for the rest of a replay, by the name of the main panel, newest first. The
  * engine doesn't use them.
  */
-export const panelPointsReviewMap: Record<string, KLinePoint[]> = {}
+export const panelPointsReviewMap = createNameMap<KLinePoint[]>()
 
 interface ReviewPoints {
   name?: string

@@ -17,11 +17,17 @@ import type {
   SeriesValues,
 } from './records'
 
+/**
+ * Creates a record whose keys are names from saved charts. It has no prototype: otherwise, it would have an entry
+ * "constructor" from the start, and a change of its entry "__proto__" would change every object of the page.
+ */
+export const createNameMap = <Value>(): Record<string, Value> => Object.create(null)
+
 /** All panels in the order of their creation. */
 export const webChartPanelArray: _PanelParam[] = []
 
 /** The boxes of the main panels by panel name. */
-export const parentBoxInfoMap: Record<string, ParentBoxInfo> = {}
+export const parentBoxInfoMap = createNameMap<ParentBoxInfo>()
 
 /**
  * All drawings, indicators and other objects of all charts. A later object is painted over an earlier one of the same
@@ -30,17 +36,17 @@ export const parentBoxInfoMap: Record<string, ParentBoxInfo> = {}
 export const _drawObjArray: DrawObj[] = []
 
 /** The bars of each main panel by panel name, newest first. */
-export const panelPointsMap: Record<string, KLinePoint[]> = {}
+export const panelPointsMap = createNameMap<KLinePoint[]>()
 
 /**
  * The bars of overlaid symbols by main panel and symbol id. Each series has one bar for every slot of the chart's own
  * series.
  */
-export const panelSuperpositionPointsMap: Record<string, Record<string, KLinePoint[]>> = {}
+export const panelSuperpositionPointsMap = createNameMap<Record<string, KLinePoint[]>>()
 
 /** Results of indicators by object name. `objSelAssistMap` has the shapes of the indicators for hit tests. */
-export const indexDataMap: Record<string, IndexData> = {}
-export const objSelAssistMap: Record<string, ObjSelAssist> = {}
+export const indexDataMap = createNameMap<IndexData>()
+export const objSelAssistMap = createNameMap<ObjSelAssist>()
 
 /**
  * The user's settings for charts. With `kLineTime` 2, which the page writes, a bar is labelled with the end time of its
@@ -53,7 +59,7 @@ export const webChart_OperateHabit: { kLineTime?: number; dragTrading?: number }
  * the width and applies it to every panel of the chart. To measure the labels again, set this width and the main
  * panel's `y_axis.width` to 0.
  */
-export const _webchart_panel_maxYaxis_width: Record<string, number> = {}
+export const _webchart_panel_maxYaxis_width = createNameMap<number>()
 
 /**
  * The legend's texts for the bar under the crosshair, or for the newest visible bar, by the name of the chart's series

@@ -4,6 +4,7 @@
  * if the entry still exists.
  */
 import type { pointState } from '../vocabulary/enumerations'
+import { createNameMap } from './engine'
 import type { MinuteTimer } from './minuteTimer'
 import type { _PanelParam, DrawObj } from './records'
 
@@ -146,7 +147,7 @@ export interface MarketProfile extends ProfileEntry {
 type VolumnDistributionEntry = RangeProfile | PeriodicProfile | DeltaProfile | MarketProfile
 
 /** Profile data by object name. */
-export const volumnDistributionData: Record<string, VolumnDistributionEntry | null | undefined> = {}
+export const volumnDistributionData = createNameMap<VolumnDistributionEntry | null | undefined>()
 
 /** Returns the volume profile that a chart object shows for one time range, or undefined while it has none yet. */
 export function rangeProfileOf({ name }: { readonly name: string }): RangeProfile | undefined {
@@ -170,7 +171,7 @@ export function marketProfileOf({ name }: { readonly name: string }): MarketProf
 }
 
 /** Refresh timers of auto-anchored profiles by object name. These profiles don't use `MinuteTimer`. */
-export const requestTimer: Record<string, ReturnType<typeof setInterval>> = {}
+export const requestTimer = createNameMap<ReturnType<typeof setInterval>>()
 
 /** Deletes the data of an object and stops its refresh timers. */
 export function deleteProfile({ name }: { readonly name: string }): void {
@@ -196,7 +197,7 @@ interface EventTimeEntry {
 }
 
 /** Event times by indicator name, written by the page. */
-export const eventTimeList: Record<string, EventTimeEntry | undefined> = {}
+export const eventTimeList = createNameMap<EventTimeEntry | undefined>()
 
 /** A message that requests data for a volume profile. */
 interface VolumeProfileRequest<Params, Obj = DrawObj> {
