@@ -4,6 +4,7 @@
 import type { ChartObject, Point } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { setContext, setLineStyle } from './lineStyle'
+import { withoutDistantParts } from './segments'
 
 type Context = CanvasRenderingContext2D
 
@@ -26,10 +27,18 @@ export function strokeLine(ctx: Context, x1: number, y1: number, x2: number, y2:
 
 /** Paints one line through all points. Its corners are joined, and its dashes continue around them. */
 export function strokePath(ctx: Context, style: LineStyle, points: readonly Point[]): void {
+  const paintedPoints = withoutDistantParts(points)
   setPen(ctx, style)
+  if (paintedPoints !== points) startDashesAt(ctx, points[0], paintedPoints[0])
   ctx.beginPath()
-  for (const { x, y } of points) ctx.lineTo(x, y)
+  for (const { x, y } of paintedPoints) ctx.lineTo(x, y)
   ctx.stroke()
+  ctx.lineDashOffset = 0
+}
+
+/** Lets the dashes begin at the start of the whole line, so that they move with the chart. */
+export function startDashesAt(ctx: Context, lineStart: Point, paintedStart: Point): void {
+  ctx.lineDashOffset = Math.hypot(paintedStart.x - lineStart.x, paintedStart.y - lineStart.y)
 }
 
 /** Fills the area between two lines whose points have the same order, or the area within a single line. */

@@ -1,6 +1,6 @@
 /** Creates the segments of straight lines, to paint them and for hit tests. */
 import type { Point } from '../state/records'
-import type { Area, endOfRay } from './geometry'
+import { type Area, type endOfRay, pointOnLine } from './geometry'
 import type { HitSegment } from './hit'
 
 export const horizontalLine = (y: number, x1: number, x2: number): HitSegment => [
@@ -19,6 +19,25 @@ export const neighbours = <Item>(items: readonly Item[]): [Item, Item][] =>
 
 /** Returns the segments that connect neighbouring points. */
 export const polylineSegments = (points: readonly Point[]): HitSegment[] => neighbours(points)
+
+/** Maximum distance of a painted position from the left edge of the panel, in px. */
+const maxPaintedX = 10_000
+const isDistant = ({ x }: Point): boolean => Math.abs(x) > maxPaintedX
+
+/**
+ * Returns the points of a line without the parts that are far outside the panel. A dashed line to a point that is
+ * months away would take long to paint, because it has hundreds of thousands of dashes.
+ */
+export const withoutDistantParts = (line: readonly Point[]): readonly Point[] =>
+  line.length > 1 && line.some(isDistant) ? polylineSegments(line).flatMap(nearPartOf) : line
+
+function nearPartOf([from, to]: HitSegment): readonly Point[] {
+  if (from.x === to.x) return [from, to]
+  return [from, to].map(({ x }) => {
+    const nearX = Math.min(Math.max(x, -maxPaintedX), maxPaintedX)
+    return pointOnLine(from, to, (nearX - from.x) / (to.x - from.x))
+  })
+}
 
 /** Returns the sides of a polygon. The last side leads back to the first corner. */
 export const polygonSides = (corners: readonly Point[]): HitSegment[] =>

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx, webChart_ChangePanelRateLevel } from '../axes/viewport'
 import { drawTools } from '../objects/dispatch'
@@ -11,7 +11,7 @@ import type { _PanelParam, Drawing, DrawObj, Point } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedDrawing, addPaintedPanel } from '../testing/paintedPanel'
 import { infoPosition } from '../vocabulary/drawToolOptions'
-import { webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
+import { webChart_DrawObjStatus, webChart_LineType, webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { type InfoOptions, infoLines } from './shared/infoBox'
@@ -20,6 +20,7 @@ import './line_horizontal'
 import './line_oblique'
 import './line_vertical'
 import { angleBetween, durationText, statisticsOf, volumeText } from './shared/statistics'
+import { strokeLine, strokePath, strokeSegments } from './shared/strokes'
 
 const HOUR = 3_600_000
 let panel: _PanelParam
@@ -255,6 +256,30 @@ test.each<[string, number, number, string | undefined]>([
 test('the time between two points includes the future after the last prepared slot', () => {
   const points = [1, -100].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
   expect(statisticsOf({ ...createNewDrawingObj(T.DATE_RANGE, panel), points }, panel).timeStr).toBe('4 days 5 hours ')
+})
+
+test('a dashed line between distant points is only painted near the panel, and looks like the whole line', () => {
+  const createContext = () => document.createElement('canvas').getContext('2d')!
+  const pixelsOf = (context: CanvasRenderingContext2D) => context.getImageData(0, 0, 300, 150).data
+  const [from, to] = [-30_003, 60_000].map((x) => ({ x, y: 50 + x / 1000 }))
+  const wholeLine = createContext()
+  Object.assign(wholeLine, { lineWidth: 2 }).setLineDash([12, 12])
+  strokeLine(wholeLine, from.x, from.y, to.x, to.y)
+  const expectedPixels = pixelsOf(wholeLine)
+  expect(expectedPixels.some((value) => value > 200)).toBe(true)
+
+  const style = { lineColor: '#000000', lineWidth: 2, lineStyle: webChart_LineType.DASHED }
+  const painters: ((ctx: CanvasRenderingContext2D) => void)[] = [
+    (ctx) => strokePath(ctx, style, [from, to]),
+    (ctx) => strokeSegments(ctx, style, [[from, to]]),
+  ]
+  for (const paint of painters) {
+    const ctx = createContext()
+    const lineTo = vi.spyOn(ctx, 'lineTo')
+    paint(ctx)
+    expect(Math.max(...lineTo.mock.calls.map(([x]) => x))).toBeLessThan(20_000)
+    expect(pixelsOf(ctx).every((value, i) => Math.abs(value - expectedPixels[i]) < 10)).toBe(true)
+  }
 })
 
 test('an angle line keeps its angle and its length when the chart zooms', () => {

@@ -4,8 +4,8 @@ import { crispPen } from '../../paint/crispLines'
 import { distanceToSegment } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
-import { fillBetween, setPen } from '../../paint/paths'
-import { polylineSegments } from '../../paint/segments'
+import { fillBetween, setPen, startDashesAt } from '../../paint/paths'
+import { polylineSegments, withoutDistantParts } from '../../paint/segments'
 import type { Point } from '../../state/records'
 import type { Level, LineStyle } from './levels'
 
@@ -24,18 +24,21 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
   const slopedWidth = lineWidth ?? 1
   const { lineWidth: sharpWidth, lineCentre } = crispPen(ctx, slopedWidth)
   setContext(ctx, { strokeStyle: lineColor ?? '' })
-  for (const [from, to] of segments) {
+  for (const segment of segments) {
+    const [from, to] = withoutDistantParts(segment)
     const isVertical = from.x === to.x
     const isHorizontal = from.y === to.y
     const width = isVertical || isHorizontal ? sharpWidth : slopedWidth
     setContext(ctx, { lineWidth: width })
     setLineStyle(ctx, lineStyle, width)
+    startDashesAt(ctx, segment[0], from)
 
     ctx.beginPath()
     ctx.moveTo(isVertical ? lineCentre(from.x) : from.x, isHorizontal ? lineCentre(from.y) : from.y)
     ctx.lineTo(isVertical ? lineCentre(to.x) : to.x, isHorizontal ? lineCentre(to.y) : to.y)
     ctx.stroke()
   }
+  ctx.lineDashOffset = 0
 }
 
 /** Whether a position is at most `tolerance` px away from the line through all points. */
