@@ -101,17 +101,18 @@ test('a broken part of an article is left out, and the rest is shown', () => {
   expect(messages.map(({ type }) => type)).toEqual(['pageOver', 'pageOver'])
 })
 
-test('space is reserved for an image until it has loaded, also if its description contains ">"', () => {
+test('space is reserved for an image until it has loaded, also if its description contains ">" or "<"', () => {
   const image = (attributes: string) => `<p>text<img ${attributes} src="x.png"></p>`
   render({
     content:
       image('width="800" height="400"') +
       image('width="300" height="120" alt="a > b"') +
       image('width="50%" height="9" class="img_logo"') +
+      image('width="300" height="120" alt="the "buy < 5" signal"') +
       '<p>end</p>',
   })
   const boxes = [...document.querySelectorAll<HTMLElement>('.news_details .img_box')]
-  expect(boxes.map((box) => box.style.padding)).toEqual(['25% 0px', '60px 0px', ''])
+  expect(boxes.map((box) => box.style.padding)).toEqual(['25% 0px', '60px 0px', '', '60px 0px'])
   expect(boxes[2]!.className).toBe('img_box img_logo_box img_flow')
   expect(boxes[1]!.querySelector('img')!.alt).toBe('a > b')
   expect(textOf('.news_details > div > p:last-child')).toBe('end')

@@ -6,10 +6,10 @@ import { findBlock } from './dom'
 import { page } from './state'
 
 /**
- * Matches an image tag, also if a quoted attribute contains ">". An unclosed tag ends at the next "<", because searching
- * the whole text for the end of each tag would block the page.
+ * Matches an image tag, also if a quoted attribute contains ">". An unclosed tag ends at the next image, because
+ * searching the whole text for the end of each tag would block the page.
  */
-const imageTag = /<img(?:"[^"]*"|'[^']*'|[^'"<>])*>/gi
+const imageTag = /<img(?:"[^"]*"|'[^']*'|(?!<img)[^'">])*>/gi
 
 /**
  * Wraps each image into a box. Works on the HTML text before it is parsed: the parser then ends the paragraph before
