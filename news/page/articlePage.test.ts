@@ -119,13 +119,18 @@ test('space is reserved for an image until it has loaded, also if its descriptio
   $('.news_details [data-index="1"]').click()
 })
 
-test('images, videos and frames whose URL begins with "//" are loaded with https', () => {
+test('URLs of media and links in an article that begin with "//" are completed with https', () => {
   const url = '//media.invalid/1'
   const content = `<img src="${url}"><iframe src="${url}"></iframe><video src="${url}" poster="${url}"></video>
-    <video><source src="${url}"></video>`
-  render({ content, summary: content })
-  for (const place of ['.news_details', '.abstract_text'])
-    expect($(place).innerHTML.match(/"[^"]*media[^"]*"/g)).toEqual(Array(5).fill(`"https:${url}"`))
+    <video><source src="${url}"></video><a href="${url}">link</a>`
+  const imageForScreens = `<img srcset="${url} 1x, ${url} 2x">`
+  render({ content: content + imageForScreens, summary: content + imageForScreens })
+  for (const place of ['.news_details', '.abstract_text']) {
+    expect($(place).innerHTML.match(/"[^"]*media[^"]*"/g)).toEqual([
+      ...Array(6).fill(`"https:${url}"`),
+      `"https:${url} 1x, https:${url} 2x"`,
+    ])
+  }
 })
 
 test.each([

@@ -7,7 +7,7 @@ import { adaptColours } from './articleColours'
 import { convertBoxTables } from './boxTables'
 import { div } from './dom'
 import { normalizeFontSize } from './fontSizes'
-import { completeMediaUrls, parsePixels } from './media'
+import { completeUrls, parsePixels } from './media'
 import { convertRem } from './rem'
 
 const articleRules: Config = {
@@ -189,7 +189,7 @@ function wrapPlayer(player: Element): void {
 export function sanitizeArticle(html: string): DocumentFragment | null {
   const article = DOMPurify.sanitize(html, { ...articleRules, RETURN_DOM_FRAGMENT: true })
   if (!article) return null
-  completeMediaUrls(article)
+  completeUrls(article)
   restrictFrames(article)
   for (const control of article.querySelectorAll(formControls)) control.remove()
   convertRem(article)
