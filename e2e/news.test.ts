@@ -280,7 +280,7 @@ test('embedded players keep their proportions, embedded charts keep their height
 
 test('articles that were formatted for paper are fully readable on a phone', async () => {
   const text = 'The bank kept its rates where they were. '.repeat(5)
-  const player = '<iframe src="http://localhost" style="width: 900px; height: 900px">No frames here.</iframe>'
+  const player = '<iframe src="http://localhost" style="width: 900px; height: 900px"><p>No frames here.</p></iframe>'
   const content = `<div style="display: flex">${player}</div><span style="display: inline-block">${player}</span>
     <figure style="display: table">${player}</figure><div style="padding-bottom: 56.25%">${player}</div>
     <table><tr><td>${player}</td></tr></table><iframe src="http://localhost" style="display: none"></iframe>

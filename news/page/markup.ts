@@ -22,6 +22,11 @@ const articleRules: Config = {
   ALLOWED_URI_REGEXP: /^(?!(?:java|vb)script:|data:)/i,
 }
 
+// Removes the text for browsers that can't show frames. If it contained tags, DOMPurify would remove the whole frame.
+DOMPurify.addHook('beforeSanitizeElements', (node) => {
+  if (node instanceof HTMLIFrameElement) node.textContent = ''
+})
+
 /**
  * CSS selector of the form controls that are removed from an article. Buttons that add an article to
  * the user's collection stay.
