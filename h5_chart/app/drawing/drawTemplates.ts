@@ -80,14 +80,23 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
   const defaultName = ref('')
   const templatesOf = (type: number | undefined) => (type === undefined ? [] : (templatesByTool[type] ?? []))
 
+  /** Requests the templates of a tool once, and returns them. */
+  async function refreshTemplates(type: number): Promise<DrawTemplate[]> {
+    const { uid } = main
+    const previousList = templatesByTool[type]
+    const templates = await quotesApi.getDrawTemplate({ type })
+    // Ignore the response if the user has saved or deleted a template since the request.
+    if (main.uid === uid && templatesByTool[type] === previousList) templatesByTool[type] = templates
+    return templates
+  }
+
   let isMounted = true
   async function loadTemplates(): Promise<void> {
     const type = getDrawing()?.type
     if (!main.isLogin || type === undefined) return
     const { uid } = main
     const isStillNeeded = () => isMounted && main.uid === uid && getDrawing()?.type === type && !templatesByTool[type]
-    const result = await requestUntilAnswered({ request: () => quotesApi.getDrawTemplate({ type }), isStillNeeded })
-    if (result) templatesByTool[type] = result.response
+    await requestUntilAnswered({ request: () => refreshTemplates(type), isStillNeeded })
   }
   watch(() => getDrawing()?.type, loadTemplates, { immediate: true })
   eventBus.on('login', loadTemplates)
@@ -137,17 +146,16 @@ export function useDrawTemplates(getDrawing: () => DrawObj | undefined) {
     if (!drawing || (sheetTemplate && pendingTemplates.has(sheetTemplate))) return
     const { type } = drawing
     const template = { name, type, content: styleContentOf(drawing) }
-    const visibleList = () => templatesByTool[type]
-    const loadList = () => quotesApi.getDrawTemplate({ type })
+    const refreshList = () => refreshTemplates(type)
     const upload = () => quotesApi.addDrawTemplate(template)
     const isNameSheetOpen = () => showAddTempDialog.value && sheetTemplate === template
     sheetTemplate = template
     try {
-      const saved = await saveTemplate(template, visibleList, loadList, upload, isNameSheetOpen)
-      if (!saved) return
+      const id = await saveTemplate(template, refreshList, upload, isNameSheetOpen)
+      if (id === undefined) return
       showToast(t('chart.saveSuccess'))
       if (isNameSheetOpen()) showAddTempDialog.value = false
-      templatesByTool[type] = appendOrReplace(saved.list, { ...template, id: saved.id })
+      if (templatesByTool[type]) templatesByTool[type] = appendOrReplace(templatesByTool[type], { ...template, id })
     } catch (error) {
       showToast(messageOf(error))
     }

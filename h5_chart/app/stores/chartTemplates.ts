@@ -10,14 +10,15 @@ export function useChartTemplates() {
   const chartTempList = shallowRef<ChartTemplate[]>()
   let listOwner: number | string | undefined
 
-  /** Requests the templates once. If the request fails, throws, and keeps the previous templates. */
-  async function refreshChartTemplates(): Promise<void> {
+  /** Requests the templates once, and returns them. If the request fails, throws, and keeps the previous templates. */
+  async function refreshChartTemplates(): Promise<ChartTemplate[]> {
     const main = useMainStore()
     const { uid } = main
     const previousList = chartTempList.value
     const templates = await quotesApi.getChartTemplate()
     // Ignore the response if the user has saved or deleted a template since the request.
     if (main.uid === uid && chartTempList.value === previousList) chartTempList.value = templates
+    return templates
   }
 
   /** Loads the templates of the current user, and repeats failed requests. Call again for another user. */

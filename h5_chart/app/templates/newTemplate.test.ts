@@ -19,7 +19,6 @@ function saveWithoutId(listAfterUpload: { id: number; name: string }[]) {
   const lists = [[], listAfterUpload]
   return saveTemplate(
     { name: 'mine' },
-    () => undefined,
     async () => lists.shift() ?? [],
     async () => undefined,
     () => true,
@@ -27,7 +26,7 @@ function saveWithoutId(listAfterUpload: { id: number; name: string }[]) {
 }
 
 test('a new template without an id in the response gets its id from the list of templates', async () => {
-  expect(await saveWithoutId([{ id: 7, name: 'mine' }])).toEqual({ id: 7, list: [] })
+  expect(await saveWithoutId([{ id: 7, name: 'mine' }])).toBe(7)
 })
 
 test('saving a template fails if neither the response nor the list of templates contains its id', async () => {
@@ -38,7 +37,6 @@ test('a template without a name is not saved', async () => {
   const upload = vi.fn(async () => 7)
   const saved = saveTemplate(
     { name: '' },
-    () => undefined,
     async () => [],
     upload,
     () => true,
@@ -51,7 +49,6 @@ test('saving a template fails if one with the same name is still being saved, an
   const save = (upload: () => Promise<number>, isNameSheetOpen: boolean) =>
     saveTemplate(
       { name: 'mine' },
-      () => [],
       async () => [],
       upload,
       () => isNameSheetOpen,

@@ -31,37 +31,34 @@ async function confirmReplacement(name: string): Promise<boolean> {
 
 /**
  * Saves a template. If the user already has a template with the same name, asks whether to replace it. Returns the id
- * of the new template, and the list of the user's other templates. Returns undefined if the existing template is kept,
- * or if the user has signed out.
- *
- * First loads the list, because other devices may have changed it. Saves nothing if the list can't be loaded.
+ * of the new template. Returns undefined if the existing template is kept, or if the user has signed out.
  */
-export async function saveTemplate<Template extends NamedTemplate>(
+export async function saveTemplate(
   template: NamedTemplate,
-  /** Returns the list that the user sees, or undefined if it hasn't been loaded. */
-  visibleList: () => Template[] | undefined,
-  loadList: () => Promise<Template[]>,
+  /**
+   * Loads the user's templates, because other devices may have changed them. Nothing is saved if they can't be loaded.
+   */
+  refreshList: () => Promise<readonly NamedTemplate[]>,
   upload: () => Promise<Id | undefined>,
   /**
    * Whether the sheet for the name is still open. If the user has closed the sheet, saving fails without a question if
    * there is a template with the same name.
    */
   isNameSheetOpen: () => boolean,
-): Promise<{ id: Id; list: Template[] } | undefined> {
+): Promise<Id | undefined> {
   const { name, type } = template
   if (!name) throw new Error(t('chart.inputTempName'))
   const main = useMainStore()
   const { uid } = main
   const hasSameName = (other: NamedTemplate) => other.name === name && !other.isDefault
   const isNamePending = [...pendingTemplates].some((pending) => pending.type === type && hasSameName(pending))
-  const previousList = visibleList()
   pendingTemplates.add(template)
   try {
-    const loadedList = await loadList().catch(() => {
+    const list = await refreshList().catch(() => {
       throw new Error(t('chart.networkAnomaly'))
     })
     if (main.uid !== uid) return undefined
-    if (isNamePending || loadedList.some(hasSameName)) {
+    if (isNamePending || list.some(hasSameName)) {
       if (!isNameSheetOpen()) throw new Error(t('chart.operationFail'))
       // A sign-out closes the question, so the user is still the same afterwards.
       const mayReplace = await confirmReplacement(name)
@@ -71,14 +68,10 @@ export async function saveTemplate<Template extends NamedTemplate>(
     let id = await upload()
     if (id === undefined) {
       // The service hasn't returned the id of the new template, but the list contains it.
-      const newList = await loadList()
+      const newList = await refreshList()
       id = requireData(newList.find(hasSameName)?.id)
     }
-    if (main.uid !== uid) return undefined
-
-    // The loaded list is outdated if the user has saved or deleted another template since.
-    const currentList = visibleList()
-    return { id, list: currentList && currentList !== previousList ? currentList : loadedList }
+    return main.uid === uid ? id : undefined
   } finally {
     pendingTemplates.delete(template)
   }
