@@ -1,19 +1,21 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { env, pageSettings } from '../../env'
 import { ClientKind, createClient } from './client'
 import { uploadImage } from './upload'
 
 /** Mocks a service that gives the same response to every request, or none. Returns the requests. */
 function mockService(response?: { status: number; text: string } | 'fails') {
-  const requests: { address: string; headers: Headers; body?: unknown }[] = []
+  const requests: { address: string; headers: Headers; body?: unknown; xhr: MockXhr }[] = []
   class MockXhr {
     status = 0
     responseText = ''
     onload = () => {}
+    onprogress = () => {}
     onloadend = () => {}
     // `Headers` rejects the same values as a real request.
     setRequestHeader = (name: string, value: string) => requests[requests.length - 1].headers.append(name, value)
-    open = (method: string, url: string) => requests.push({ address: `${method} ${url}`, headers: new Headers() })
+    open = (method: string, url: string) =>
+      requests.push({ address: `${method} ${url}`, headers: new Headers(), xhr: this })
     abort = () => this.onloadend()
     send(body: unknown) {
       requests[requests.length - 1].body = body
@@ -59,6 +61,19 @@ test('a request that is cancelled before or after it was sent rejects with the c
   const lateRequest = client.postWithTimeout('/b', {}, controller.signal)
   for (const call of [sentRequest, lateRequest]) await expect(call).rejects.toMatchObject({ code: 'ERR_CANCELED' })
   expect(requests).toHaveLength(1)
+})
+
+test('a request fails like one with a lost connection if no data arrives for 15 seconds', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const [onError, requests] = [vi.fn(), mockService()]
+  client.get('/bars').catch(onError)
+  await vi.advanceTimersByTimeAsync(14_000)
+  requests[0].xhr.onprogress()
+  await vi.advanceTimersByTimeAsync(14_000)
+  expect(onError).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(onError).toHaveBeenCalledWith(expect.objectContaining({ code: 'Network Error' }))
 })
 
 test('requests contain their values in the URL or in the body, as the services expect them', async () => {

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Component, createApp, h, nextTick, ref } from 'vue'
 import { eventBus } from '../eventBus'
 import { ApiError } from '../net/client'
+import { quotesApi } from '../net/quotesApi'
 import { client } from '../net/tradeApi'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
@@ -10,10 +11,11 @@ import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
-import { ReplayMode } from '../tables/replay'
+import { ReplayMode, ReplayState } from '../tables/replay'
 import { readOrder } from '../testing/readOrder'
 import type { ReplayOrder } from '../trading/records'
 import '../app.css'
+import closeOrder from './closeOrder.vue'
 import createdOrder from './createdOrder.vue'
 import OrderRow from './OrderRow.vue'
 import orderList from './orderList.vue'
@@ -23,13 +25,15 @@ import tradeSuccess from './tradeSuccess.vue'
 setActivePinia(createPinia())
 // Imported here, because the module of the quick-trade bar needs the stores.
 const { default: quickTrade } = await import('./quickTrade.vue')
+const { sendQuickOrder } = await import('./quickOrder')
+const { areOrdersBlocked } = await import('./sendOrder')
 
 const quote = { symbolId: '7', close: '104', bidPrice: '104.1', askPrice: '103.9' }
 const terms = { tradeRight: 7, minVolume: 0.1, maxVolume: 10, volumeStep: 0.1, contractSize: 100 }
 
 let unmount = () => {}
 beforeEach(() => {
-  Object.assign(useMainStore(), { acctId: '70' })
+  Object.assign(useMainStore(), { acctId: '70', accountInfo: {} })
   useVarietyStore().updateStock(quote, { isChange: true })
 })
 afterEach(() => {
@@ -100,7 +104,9 @@ test('market orders are sent with the price of their side, and pending orders wi
     await expect.poll(() => post.mock.calls.length).toBe(1)
     const [[, body]] = post.mock.calls
     post.mockClear()
-    return readOrder(Object(body).param)
+    const { ts, ...order } = readOrder(Object(body).param)
+    expect(Date.now() - ts, 'ms since the order was sent').toBeLessThan(60_000)
+    return order
   }
   const common = { symbolId: '7', accountId: '70', ticketAmount: 10 }
 
@@ -128,6 +134,34 @@ test('market orders are sent with the price of their side, and pending orders wi
   }
 })
 
+test('on a live account, BUY opens the identity check of the host until the page knows that this user is verified', async () => {
+  useVarietyStore().updateStock(terms)
+  const main = useMainStore()
+  const post = vi.spyOn(client, 'post').mockRejectedValue(new ApiError('1', 'X1', 'Not today.'))
+  onTestFinished(() => post.mockRestore())
+  const [pending, verified] = [{ authStatus: 1 }, { authStatus: 2 }]
+  vi.spyOn(quotesApi, 'getUserAuth').mockResolvedValue([pending, verified])
+  const authentication = vi.fn()
+  Object.assign(window, { native: { authentication } })
+  const tapBuy = async () => {
+    Object.assign(main, { acctId: '70', accountInfo: { type: 1 } })
+    // Waits until the previous order has been reported.
+    await expect.poll(areOrdersBlocked).toBe(false)
+    sendQuickOrder(OrderType.buy)
+    return { identityChecks: authentication.mock.calls.length, orders: post.mock.calls.length }
+  }
+  expect(await tapBuy()).toEqual({ identityChecks: 1, orders: 0 })
+  main.uid = 7
+  await main.getUserAuth()
+  expect(await tapBuy()).toEqual({ identityChecks: 1, orders: 1 })
+  // The next user signs in before a response about this one has arrived.
+  const lateResponse = main.getUserAuth()
+  main.clearLoginInfo()
+  main.uid = 8
+  await lateResponse
+  expect(await tapBuy()).toEqual({ identityChecks: 2, orders: 1 })
+})
+
 /** Maps the labels on the screen to their values. */
 const visibleValues = () =>
   Object.fromEntries(
@@ -138,37 +172,60 @@ const visibleValues = () =>
   )
 const order = {
   ...{ orderId: 10_001, orderType: OrderType.sell, digits: 2, ticket: 0.3, realOpenPrice: 104 },
-  ...{ takeProfit: 90, stopLoss: 110, currentPrice: 104.1, latestPrice: 103.9 },
+  ...{ takeProfit: 90, stopLoss: 110, swap: -1.5, commissions: -3, currentPrice: 104.1, latestPrice: 103.9 },
 } as ReplayOrder
 const levels = { 'Take Profit': '90', 'Stop Loss': '110' }
+
+test('in a replay, BUY places an order only while the replay is in progress', () => {
+  const replay = useReplayStore()
+  replay.setReplayMode(ReplayMode.DRILL)
+  onTestFinished(() => replay.setReplayMode(ReplayMode.NONE))
+  const createOrder = vi.spyOn(useOrderStore(), 'createdOrder').mockResolvedValue(order)
+  const orderCountIn = (replayState: number) => {
+    createOrder.mockClear()
+    replay.replayState = replayState
+    sendQuickOrder(OrderType.buy)
+    return createOrder.mock.calls.length
+  }
+  expect([ReplayState.READY, ReplayState.PLAYING, ReplayState.FINISH].map(orderCountIn)).toEqual([0, 1, 0])
+})
 
 test('the confirmation of an order shows its take profit and stop loss', async () => {
   await showScreen(tradeSuccess, { show: true, isReplaySheet: false, order })
   expect(visibleValues()).toMatchObject(levels)
 })
 
-test('the order list of a replay shows the margin ratio and the prices of each order', async () => {
+test('the order list of a replay shows the margin ratio, the total profit and the prices of each order', async () => {
   const replay = useReplayStore()
   replay.setReplayMode(ReplayMode.DRILL)
   onTestFinished(() => replay.setReplayMode(ReplayMode.NONE))
-  replay.updateAccountInfo({ netWorth: 100_000, usedMargin: 12_500 })
+  replay.updateAccountInfo({ netWorth: 100_000, usedMargin: 12_500, position: -3 })
   useOrderStore().updateOrderItem({ type: 'hold', data: order })
-  useOrderStore().updateOrderItem({ type: 'history', data: { ...order, realClosePrice: 98.5 } })
+  useOrderStore().updateOrderItem({ type: 'history', data: { ...order, realClosePrice: 98.5, totalProfit: 165 } })
   await showScreen(orderList, { show: true })
   expect(visibleValues()).toMatchObject({ 'Margin ratio': '800.00 %' })
-  const visiblePrices = []
+  const visibleLists = []
   for (const tab of document.querySelectorAll<HTMLElement>('.tabs > button')) {
     tab.click()
     await nextTick()
-    visiblePrices.push([...document.querySelectorAll('.from-to > .num')].map(({ textContent }) => textContent))
+    const prices = [...document.querySelectorAll('.from-to > .num')].map(({ textContent }) => textContent)
+    visibleLists.push([document.querySelector('.total')?.textContent, ...prices])
   }
-  expect(visiblePrices, 'open orders, then closed orders').toEqual([
-    ['104.00', '104.10'],
-    ['104.00', '98.50'],
+  expect(visibleLists, 'open orders, then closed orders').toEqual([
+    ['Orders: 1, P&L: -3.00 USD', '104.00', '104.10'],
+    ['Orders: 1, P&L: 165.00 USD', '104.00', '98.50'],
   ])
   document.querySelector<HTMLElement>('.order-line')!.click()
   await nextTick()
-  expect(visibleValues()).toMatchObject(levels)
+  expect(visibleValues()).toMatchObject({ ...levels, 'Swap Fee': '-1.5', Commission: '-3' })
+})
+
+test('the button that closes a sell shows the price at which the user buys', async () => {
+  const replay = useReplayStore()
+  replay.setReplayMode(ReplayMode.DRILL)
+  onTestFinished(() => replay.setReplayMode(ReplayMode.NONE))
+  await showScreen(closeOrder, { show: true, order })
+  expect([...document.querySelectorAll('.sheet button')].at(-1)?.textContent).toContain('104.10')
 })
 
 test('the list of order types closes when the user switches to another account', async () => {
@@ -205,8 +262,13 @@ test('the quick-trade bar keeps the typed lots when it moves, but not when it is
   await showScreen(quickTrade)
   expect(lots().value).toBe('0.1')
   typeLots('0.5')
-  for (const moveBar of [() => toggleChartFull(2, false), () => Object.assign(setting, { quickTradePos: 1 })]) {
-    moveBar()
+  for (const change of [
+    () => toggleChartFull(2, false),
+    () => Object.assign(setting, { quickTradePos: 1 }),
+    // The host may also write the same account as a number.
+    () => Object.assign(useMainStore(), { acctId: 70 }),
+  ]) {
+    change()
     await nextTick()
   }
   await showScreen(quickTrade)

@@ -28,7 +28,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a late response doesn’t reopen closed orders, and is ignored after a newer request', async () => {
+test('a late response doesn’t reopen closed orders, and is ignored after a newer request or a sign-out', async () => {
   loadOpen.mockReturnValueOnce(respondLater([order(1), order(2), order(3)]))
   loadPast.mockResolvedValueOnce([order(2, closed)])
   getOrderInfo()
@@ -43,6 +43,12 @@ test('a late response doesn’t reopen closed orders, and is ignored after a new
   loadOpen.mockReturnValueOnce(respondLater([order(5)])).mockResolvedValueOnce([order(4)])
   getOrderInfo()
   getOrderInfo()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(shownOrders().at(-1)).toEqual([4, open])
+
+  loadOpen.mockReturnValueOnce(respondLater([order(6)]))
+  getOrderInfo()
+  useMainStore().clearLoginInfo()
   await vi.advanceTimersByTimeAsync(1000)
   expect(shownOrders().at(-1)).toEqual([4, open])
 })

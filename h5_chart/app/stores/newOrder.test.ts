@@ -118,7 +118,10 @@ test('an order without a response is found in the lists of open and past orders,
 })
 
 test('another order with similar values isn’t mistaken for the order that was just placed', async () => {
-  const [existing, pendingOrder] = [makeRecord(), makeRecord({ orderType: 4, orderStatus: 1 })]
+  const [existing, pendingOrder] = [
+    makeRecord(),
+    makeRecord({ orderType: 4, orderStatus: 1, openTime: tapTime - 60_000 }),
+  ]
   update_chart_order_list([existing, pendingOrder])
   loadOpen.mockResolvedValue([
     existing,
@@ -391,6 +394,14 @@ test('the chart shows a new order at once, and loads all orders only if the push
   await wait(1)
   expect(chart_order_list).toEqual([orderWithoutPush, missedOrder, pushedOrder])
   expect(loadOpen).toHaveBeenCalledTimes(1)
+
+  // The response arrives after the user has switched to another account, whose chart doesn't show the order.
+  const lateResponse = delayResponse()
+  placeOrder()
+  useMainStore().acctId = 71
+  lateResponse.respond(makeRecord())
+  await wait(1)
+  expect(chart_order_list).toEqual([orderWithoutPush, missedOrder, pushedOrder])
 })
 
 test('after an outage, a response of null instead of a list of orders doesn’t prove that an order has failed', async () => {
