@@ -404,7 +404,7 @@ test('in a replay, orders can be placed, changed and partly closed, and never re
   await chart.tapWhenReady(page.getByRole('button', { name: 'View order' }))
   await page.locator('.order-line').tap()
   await page.getByRole('button', { name: 'Modify Order' }).tap()
-  expect(await field('Stop Loss').inputValue()).toBe('1')
+  expect([await field('Take Profit').inputValue(), await field('Stop Loss').inputValue()]).toEqual(['9000.12', '1'])
   await field('Take Profit').fill('1')
   const editButton = page.getByRole('button', { name: 'Edit', exact: true })
   await chart.tapWhenReady(editButton)
@@ -421,10 +421,14 @@ test('in a replay, orders can be placed, changed and partly closed, and never re
   await page.locator('.order-foot button').last().tap()
   await page.getByRole('button', { name: '1/2' }).tap()
   await page.getByText('0.03 lots left').waitFor()
+  const closeButton = page.getByRole('button', { name: /^Close price/ })
+  await chart.tapWhenReady(closeButton)
+  await page.getByRole('button', { name: 'Cancel' }).tap()
   await chart.waitForOrderButtons()
+  expect(await simulatedAccount()).toMatchObject({ userHoldOrderList: [{ ticket: 0.05 }] })
   // The second tap of a double tap must not confirm a dialog that the user hasn't read. The test waits for frames,
   // because a timer would be late on a busy machine.
-  await page.getByRole('button', { name: /^Close price/ }).evaluate(async (button: HTMLElement) => {
+  await closeButton.evaluate(async (button: HTMLElement) => {
     button.click()
     const confirm = () => document.querySelector<HTMLElement>('.van-dialog__confirm')
     while (!confirm()) await new Promise(requestAnimationFrame)

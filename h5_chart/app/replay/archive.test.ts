@@ -6,13 +6,14 @@ import { ApiError, noResponseError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary } from '../records'
-import type { ReplayArchive } from '../replayRecords'
+import type { ReplayArchive, ReviewOrders } from '../replayRecords'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
+import type { ReplayOrder } from '../trading/records'
 import { loadSavedReplay, saveReplay } from './archive'
 import { completeArchive, moveDrawingsToPanel } from './archiveRecord'
 import { openReview } from './finishedReview'
@@ -76,6 +77,8 @@ test('a saved replay continues with its account and orders, and is overwritten w
     saved.push(JSON.parse(JSON.stringify(archive)))
   })
   useOrderStore().updateOrderItem({ type: 'history', data: depositRow(replay.replayUserSetting, bars[0].te) })
+  const openOrder = { orderId: 10_001, orderStatus: 5, realOpenPrice: 9 } as ReplayOrder
+  useOrderStore().updateOrderItem({ type: 'hold', data: openOrder })
   const accountSettings = { spreadsId: 7, spreads: 50, leverage: 200, openPositionRatio: 30 }
   replay.updateAccountInfo({ balance: 321, reviewId: 5, ...accountSettings })
   replay.duration = 60
@@ -90,6 +93,8 @@ test('a saved replay continues with its account and orders, and is overwritten w
   expect(replay.replayList).toEqual([])
 
   replay.replayState = ReplayState.FINISH
+  await saveReplay(player)
+  expect(saved.length, 'a finished replay doesn’t replace the saved one').toBe(3)
   replay.resetReplayData()
   replay.updateAccountInfo({ spreadsId: 2, spreads: 0 })
   load.mockImplementation(async () => {
@@ -106,21 +111,31 @@ test('a saved replay continues with its account and orders, and is overwritten w
       symbolId: '7',
       lever: 200,
       stopOutLevel: 30,
-      orderList: [expect.objectContaining({ orderId: '10000', checkFlag: 3 })],
+      initFund: 100_000,
+      orderList: [
+        expect.objectContaining({ orderId: '10000', checkFlag: 3 }),
+        expect.objectContaining({ orderId: 10_001, checkFlag: 1, openPrice: 9 }),
+      ],
     }),
   )
   expect(replay.replayUserSetting).toMatchObject({ balance: 321, reviewId: 6 })
   expect([replay.replayState, replay.duration]).toEqual([ReplayState.PAUSE, 60])
   expect(load).toHaveBeenCalledWith(bars[0].t)
-  expect(useOrderStore().historyList).toHaveLength(1)
+  expect(useOrderStore()).toMatchObject({ holdList: [openOrder], historyList: [{ orderId: '10000' }] })
   await saveReplay(player)
   expect(saved.at(-1)?.id, 'overwrites the saved replay instead of adding one').toBe(7)
 })
 
-test('a finished replay opens with the account that it had at its end', async () => {
+test('a finished replay opens with its closed orders, the newest first, and with the account that it had at its end', async () => {
   const currencies = { profitLossCurrency: 'USD', commissionsCurrency: 'USD' }
   const attach = { balance: 1234.5, initFund: 1000, spreads: 12, lever: 200, stopOutLevel: 30, ...currencies }
-  vi.spyOn(tradeApi, 'getOrderListByReviewId').mockResolvedValue({ pageDatas: [], attach })
+  const [held, closed] = [1, 3]
+  const pageDatas = [
+    { orderId: 1, checkFlag: held, closeTime: null },
+    { orderId: 1, checkFlag: closed, closeTime: 5 },
+    { orderId: 2, checkFlag: closed, closeTime: 9 },
+  ] as object[] as ReviewOrders['pageDatas']
+  vi.spyOn(tradeApi, 'getOrderListByReviewId').mockResolvedValue({ pageDatas, attach })
   replay.replayState = ReplayState.FINISH
   const times = { startTime: bars[9].te, endTime: bars[0].te }
   await openReview(player, { stock: { symbolId: '7' }, reviewId: 3, reviewMode: ReplayMode.DRILL, ...times })
@@ -131,6 +146,7 @@ test('a finished replay opens with the account that it had at its end', async ()
     spreads: 12,
   })
   expect(replay.replayUserSetting).toMatchObject({ balance: 1234.5, netWorth: 1234.5, remainMargin: 1234.5 })
+  expect(useOrderStore()).toMatchObject({ holdList: [], historyList: [{ orderId: 2 }, { orderId: 1 }] })
 })
 
 test('if the newest bar isn’t complete after a change to a longer period, the replay is saved with the previous period', async () => {
@@ -231,6 +247,29 @@ test('a saved replay doesn’t open if the user has chosen another one or contin
   sendResponses[1](savedReplay())
   await last
   expect([reset.mock.calls.length, register.mock.calls.length]).toEqual([0, 0])
+})
+
+test('a saved or finished replay doesn’t replace the orders of a replay that the user begins while it is loading', async () => {
+  replay.replayState = ReplayState.FINISH
+  const openOrder = { orderId: 10_001 } as ReplayOrder
+  const beginReplay = () => {
+    Object.assign(player, { training: {} })
+    useOrderStore().updateOrderItem({ type: 'hold', data: openOrder })
+  }
+  vi.spyOn(quotesApi, 'getReplayInfo').mockResolvedValue(savedReplay())
+  vi.spyOn(tradeApi, 'getReplayIdFromLoadSave').mockImplementation(async () => {
+    beginReplay()
+    return 6
+  })
+  vi.spyOn(tradeApi, 'getOrderListByReviewId').mockImplementation(async () => {
+    beginReplay()
+    return { pageDatas: [], attach: {} as ReviewOrders['attach'] }
+  })
+  await loadSavedReplay(player, savedReplay())
+  expect(useOrderStore().holdList).toEqual([openOrder])
+  const times = { startTime: bars[9].te, endTime: bars[0].te }
+  await openReview(player, { stock: { symbolId: '7' }, reviewId: 3, reviewMode: ReplayMode.DRILL, ...times })
+  expect(useOrderStore().holdList).toEqual([openOrder])
 })
 
 test('a playing replay is replaced only if the user agrees, and not by a saved replay that can’t be loaded', async () => {

@@ -17,6 +17,7 @@ import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
+import type { ReplayOrder } from '../trading/records'
 import { createPlayer, type Player } from './player'
 import { startAtRandomTime, startReplayInRange } from './startReplay'
 import { truncateBar } from './times'
@@ -165,9 +166,13 @@ test('a replay that starts again after a pause doesn’t wait for its previous r
   expect([replay.replayUserSetting.reviewId, replay.replayState]).toEqual([12, ReplayState.PLAYING])
 })
 
-test('a replay starts with the spread that the user has chosen', async () => {
-  replay.updateAccountInfo({ spreads: 50 })
+test('a replay starts with the spread and the commission that the user has chosen', async () => {
+  const costs = { spreads: 50, commissions: 3 }
+  replay.updateAccountInfo(costs)
   await player.startReplay()
+  // The registered range includes the bar that begins at the end time.
+  const settings = { ...costs, startTime: noon, endTime: noon + 2 * hour + 5 * minute }
+  expect(tradeApi.getReplayId).toHaveBeenCalledWith(expect.objectContaining(settings), expect.anything())
   const { buy, sell } = replay.currentPrice
   expect(buy - sell).toBeCloseTo(0.5, 9)
   expect(useVarietyStore().replayStock.bidPrice).toBe(buy)
@@ -298,9 +303,10 @@ test('an incomplete weekly bar is calculated from daily, hourly and minute bars,
   expect(newestBar()).toEqual(truncateBar(newestHour, minutes, sell))
 })
 
-test('a new training starts with the user’s account settings and the spread at its start time, not with the values of the previous replay', async () => {
+test('a new training starts with the user’s account settings and the spread at its start time, not with the values and orders of the previous replay', async () => {
   vi.spyOn(quotesApi, 'getStockKLineTimeRange').mockResolvedValue([])
-  vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({ spreadVal: 7 })
+  const loadTerms = vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockResolvedValue({ spreadVal: 7 })
+  useOrderStore().updateOrderItem({ type: 'hold', data: { orderId: 10_001 } as ReplayOrder })
   Object.assign(replay.drillUserSetting, { leverage: 100, initAmount: 5000 })
   const userAccountNum = replay.drillUserSetting.accountNum
   replay.setReplayMode(ReplayMode.EXAM)
@@ -310,6 +316,9 @@ test('a new training starts with the user’s account settings and the spread at
   expect(replay.replayUserSetting).toMatchObject(expectedAccount)
   // The start time stays the same, so that the user can repeat the training from the same bar.
   expect([replay.replayState, replay.startTime]).toEqual([ReplayState.READY, noon])
+  expect(useOrderStore().holdList).toEqual([])
+  // The service expects the time in seconds.
+  expect(loadTerms.mock.calls[0][0]).toMatchObject({ time: noon / 1000 })
 
   replay.updateAccountInfo({ accountNum: 10_000, leverage: 500, balance: 1, reviewId: 3 })
   await startReplayInRange(player, { startTime: noon, endTime: noon + hour })

@@ -1,10 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h, nextTick } from 'vue'
+import { tradeApi } from '../net/tradeApi'
+import type { ReviewResult } from '../replayRecords'
 import '../stores/order'
 import { useReplayStore } from '../stores/replay'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import replayResult from './replayResult.vue'
+import { requestResult } from './result'
 
 const times = { startTime: 0, endTime: 9, closeStartTime: 4, closeEndTime: 5 }
 const info = { ...times, duration: 120, examDuration: null, closePrice: 1 }
@@ -18,6 +21,16 @@ const mount = (listeners: object = {}) => {
 beforeEach(() => {
   setActivePinia(createPinia())
   useReplayStore().setReplayMode(ReplayMode.DRILL)
+})
+
+test.each([
+  ['an exam', 'planned end', ReplayMode.EXAM, times.endTime],
+  ['a training', 'last bar', ReplayMode.DRILL, times.closeEndTime],
+])('the result of %s that was stopped early covers the time up to its %s', async (_, __, replayMode, reviewEndTime) => {
+  const request = vi.spyOn(tradeApi, 'getReviewResult').mockResolvedValue({} as ReviewResult)
+  useReplayStore().setReplayMode(replayMode)
+  requestResult(info)
+  await expect.poll(() => request.mock.lastCall?.[0]).toMatchObject({ reviewEndTime })
 })
 
 test('the result sheet closes at once if the user has already begun another training', () => {

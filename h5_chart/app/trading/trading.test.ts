@@ -95,10 +95,14 @@ test('a new buy order shows the spread as a loss, and appears in the account, on
   expect(order.res).toBe('Buy 1 7 at 1.1002 sl: 1.0000 tp: 1.3000 Succeeded (Order #10001)')
   expect(account()).toMatchObject({ usedMargin: 250, position: -20.01, netWorth: 99_979.99, remainMargin: 99_729.99 })
   expect(reviewCalls.opened).toHaveBeenCalledWith(
-    expect.objectContaining({ orderId: 10_001, reviewId: 5, openPrice: 1.1002, openTime: 60, ticketAmount: lot }),
+    expect.objectContaining({
+      ...{ orderId: 10_001, reviewId: 5, openPrice: 1.1002, openTime: 60 },
+      ...{ ticketAmount: lot, takeProfit: 1.3, stopLoss: 1 },
+    }),
   )
   showBar(bar(1.2))
   expect(chart_order_review_list.at(-1)).toMatchObject({ orderId: 10_001, profit: 9980 })
+  expect(account()).toMatchObject({ position: 9979.99, netWorth: 109_979.99, remainMargin: 109_729.99 })
 })
 
 /**
@@ -171,6 +175,8 @@ test.each<[string, Stock, number, { lots: number; from: [sell: number, buy: numb
   await orders.createdOrder({ orderType, price: from[orderType === buy ? 1 : 0], ticketAmount })
   expect(account().usedMargin).toBe(openOrders()[0].margin)
   showPrices(to)
+  // A buy closes at the sell price, and a sell at the buy price.
+  expect(openOrders()[0].currentPrice).toBe(to[orderType === buy ? 0 : 1])
   const order = await orders.closeOrder({ orderId: 10_001, ticketAmount })
   const { balance, ...otherValues } = account()
   expect({
@@ -191,12 +197,13 @@ test('if a symbol has buys and sells, only the larger side uses margin', async (
 
 test.each([
   ['opens beyond the take profit', buy, { takeProfit: 1.12 }, bar(1.13, 1.14, 1.13), 1.13, 'TP'],
-  ['reaches the take profit', buy, { takeProfit: 1.12 }, bar(1.1, 1.14), 1.12, 'TP'],
-  ['reaches the stop loss', buy, { stopLoss: 1.09 }, bar(1.1, 1.1, 1.08), 1.09, 'SL'],
+  ['reaches the take profit', buy, { takeProfit: 1.12 }, bar(1.1, 1.12), 1.12, 'TP'],
+  ['reaches the stop loss', buy, { stopLoss: 1.09 }, bar(1.1, 1.1, 1.09), 1.09, 'SL'],
   ['opens beyond the stop loss', buy, { stopLoss: 1.09 }, bar(1.08), 1.08, 'SL'],
   ['reaches both levels of a buy', buy, { takeProfit: 1.12, stopLoss: 1.09 }, bar(1.1, 1.14, 1.08), 1.12, 'TP'],
   ['reaches both levels of a sell', sell, { takeProfit: 1.09, stopLoss: 1.12 }, bar(1.1, 1.14, 1.08), 1.12, 'SL'],
   ['reaches the stop loss of a sell with the spread', sell, { stopLoss: 1.12 }, bar(1.1, 1.1198), 1.12, 'SL'],
+  ['reaches the take profit of a sell with the spread', sell, { takeProfit: 1.09 }, bar(1.1, 1.1, 1.0898), 1.09, 'TP'],
   ['misses the take profit of a sell', sell, { takeProfit: 1.09 }, bar(1.1, 1.1, 1.0899), undefined, undefined],
   ['misses the take profit of a buy', buy, { takeProfit: 1.12 }, bar(1.1, 1.1199, 1.1, 1.1199), undefined, undefined],
 ])(
@@ -219,10 +226,13 @@ test('an order that was opened or changed during a bar is only checked against t
   await openOrder(sell, 1)
   showBar(bar(1.1, 1.14, 1.06, 1.1), 0)
   expect([closedOrders().length, openOrders()[0].profit]).toEqual([0, -20])
+  const closePrices = () => closedOrders().map(({ realClosePrice }) => realClosePrice)
   await useOrderStore().editOrder({ orderId: 10_001, stopLoss: 1.08 })
-  // The closing price is below both stop losses.
-  showBar(bar(1.1, 1.14, 1.07, 1.07), 0)
-  expect(closedOrders().map(({ realClosePrice }) => realClosePrice)).toEqual([1.08, 1.09])
+  // This bar begins when the orders open, at 60 ms, so its low may be older than the new stop loss.
+  showBar(bar(1.1, 1.14, 1.07, 1.1), 60)
+  expect(closePrices()).toEqual([1.09])
+  showBar(bar(1.1, 1.14, 1.07, 1.07), 60)
+  expect(closePrices()).toEqual([1.09, 1.08])
 })
 
 test('the profit is correct without tick values in the contract terms, and with an unknown `calculation`', async () => {
@@ -239,14 +249,17 @@ test('the profit is correct without tick values in the contract terms, and with 
 
 test('the largest orders are closed by force until the margin level is high enough', async () => {
   for (const lots of [100, 150, 120]) await openOrder(buy, lots)
-  showBar(bar(1.1, 1.1, 1.0986, 1.0986))
-  expect(closedOrders().map(({ ticket }) => ticket)).toEqual([150])
-  expect(closedOrders()[0].comment).toBe('so: 44.11% / 40799.97 / 92500.00')
-  expect(openOrders()).toHaveLength(2)
+  showBar(bar(1.1, 1.1, 1.0982, 1.0982))
+  // The first close doesn't change the net worth, because the loss moves to the balance.
+  expect(closedOrders().map(({ ticket, comment }) => [ticket, comment])).toEqual([
+    [150, 'so: 28.11% / 25999.97 / 92500.00'],
+    [120, 'so: 47.27% / 25999.97 / 55000.00'],
+  ])
+  expect(openOrders()).toHaveLength(1)
 })
 
 test('a partial close turns the remainder into a new order with the old opening price', async () => {
-  await openOrder(buy, 1, { takeProfit: 1.2 })
+  await openOrder(buy, 1, { takeProfit: 1.2, stopLoss: 1 })
   showBar(bar(1.11))
   const result = await useOrderStore().closeOrder({ orderId: 10_001, ticketAmount: 0.4 * lot, price: 5 })
   expect(result.res).toBe('Close #10001 Buy 0.4 / 1 7 at price 1.1100')
@@ -258,15 +271,21 @@ test('a partial close turns the remainder into a new order with the old opening 
     ticket: 0.6,
     commissions: 0,
     takeProfit: 1.2,
+    stopLoss: 1,
     comment: 'from 10001',
     source: 'SYSTEM',
+    // The end of the first bar, on which the original order opened.
+    openTime: 60,
+    since: 60,
   }
   expect(openOrders()).toMatchObject([{ ...remainder, profit: 588, realOpenPrice: 1.1002 }])
   expect(account()).toMatchObject({ balance: 100_391.99, netWorth: 100_979.99, usedMargin: 150 })
   expect(reviewCalls.closed).toHaveBeenCalledTimes(1)
   expect(reviewCalls.closed).toHaveBeenCalledWith({
     reviewId: 5,
-    updateList: [expect.objectContaining({ orderId: 10_001, closePrice: 1.11, orderStatus: 9 })],
+    updateList: [
+      expect.objectContaining({ orderId: 10_001, closePrice: 1.11, orderStatus: 9, profit: 392, totalProfit: 391.99 }),
+    ],
     addList: [
       // The review service lists the remainder as a separate order.
       expect.objectContaining({ orderId: 10_002, closeEndTime: 0, orderStatus: 5, uniqueCode: 'EURUSD', digits: 4 }),
@@ -274,7 +293,8 @@ test('a partial close turns the remainder into a new order with the old opening 
   })
   expect(reviewCalls.opened).toHaveBeenCalledTimes(1)
 
-  await expect(useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: lot })).rejects.toThrow('Invalid volume')
+  for (const ticketAmount of [lot, 0, -lot])
+    await expect(useOrderStore().closeOrder({ orderId: 10_002, ticketAmount })).rejects.toThrow('Invalid volume')
   await useOrderStore().closeOrder({ orderId: 10_002, ticketAmount: 0.6 * lot })
   expect(account()).toMatchObject({ balance: 100_979.99, netWorth: 100_979.99, usedMargin: 0 })
   // The total profit doesn't include the deposit.
@@ -343,10 +363,16 @@ test('the requests that report a replay to the review service are sent in order,
   await expect.poll(() => localStorage.getItem('untoldTrainings')).toBe(null)
 })
 
+/** Opens an order of one lot, which needs a margin of 250. */
+function openOrderWithFreeMargin(remainMargin: number) {
+  useReplayStore().updateAccountInfo({ remainMargin })
+  return openOrder()
+}
+
 test.each<[string, Stock, () => Promise<unknown>]>([
   ['Invalid volume', {}, () => openOrder(buy, 0)],
   ['Invalid volume', {}, () => openOrder(buy, -1)],
-  ['margin call', {}, () => openOrder(buy, 500)],
+  ['margin call', {}, () => openOrderWithFreeMargin(249.99)],
   ['exchange rate', { margin2DepositRate: 0 }, () => openOrder()],
   ['Not allowed to trade 7', { tradeRight: 0 }, () => openOrder()],
   ['Not allowed to trade 7', { orderRight: 0 }, () => openOrder()],
@@ -364,6 +390,10 @@ test.each<[string, Stock, () => Promise<unknown>]>([
   useVarietyStore().setReplayStock(terms, false)
   await expect(placeOrder()).rejects.toThrow(message)
   expect([openOrders().length, reviewCalls.opened.mock.calls.length]).toEqual([0, 0])
+})
+
+test('an order may need the whole free margin', async () => {
+  expect(await openOrderWithFreeMargin(250)).toMatchObject({ orderId: 10_001 })
 })
 
 test('take profit and stop loss may be at the minimum distance', async () => {
@@ -398,10 +428,15 @@ test('the estimate for a new order contains the largest volume that the free mar
   const estimate = () => useOrderStore().calcMarginByStock({ orderType: buy, ticketAmount: lot })
   useReplayStore().updateAccountInfo({ remainMargin: 18 })
   expect(await estimate()).toMatchObject({ margin: 250, orderValue: lot, maxTicket: 0.07, maxTicketAmount: 7000 })
-  useReplayStore().updateAccountInfo({ remainMargin: 2 })
-  expect((await estimate()).maxTicket).toBe(0)
-  useReplayStore().updateAccountInfo({ remainMargin: 1e6 })
-  expect((await estimate()).maxTicket).toBe(100)
+  // The smallest order, 0.01 lots, needs 2.50.
+  for (const [remainMargin, maxTicket] of [
+    [2.49, 0],
+    [2.5, 0.01],
+    [1e6, 100],
+  ]) {
+    useReplayStore().updateAccountInfo({ remainMargin })
+    expect((await estimate()).maxTicket).toBe(maxTicket)
+  }
 })
 
 test('new contract terms without exchange rates keep the previous rates', async () => {
@@ -422,9 +457,14 @@ test('new contract terms get the spread that the user has chosen', async () => {
   expect(variety.replayStock).toMatchObject({ spreads: 5, spreadVal: 5, time: 900 })
 })
 
-test('contract terms that arrive after the end of a replay are ignored', async () => {
+test('contract terms that arrive after a change of the symbol or after the end of a replay are ignored', async () => {
   const [replay, variety] = [useReplayStore(), useVarietyStore()]
   vi.spyOn(tradeApi, 'getTradeSymbolInReplay').mockImplementation(async () => ({ spreadVal: 12 }))
+  const termsOfPreviousSymbol = variety.getSymbolData()
+  variety.setReplayStock({ symbolId: '8' })
+  await termsOfPreviousSymbol
+  expect(variety.replayStock).toEqual({ symbolId: '8' })
+
   const lateResponse = variety.getSymbolData()
   replay.setReplayMode(ReplayMode.NONE)
   await lateResponse
