@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ApiError, noResponseError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
+import type { ChartTemplate } from '../records'
 import { useChartStore } from './chart'
 import { useMainStore } from './main'
 
@@ -190,6 +191,28 @@ test('a favourite that is changed while an earlier change is being sent reaches 
   responses[1]()
   await wait()
   expect(server[7]?.drawTool).toEqual([6, 7, 51])
+})
+
+test('a late list of templates replaces neither those of the next user nor a template that was saved meanwhile', async () => {
+  const responses: ((templates: ChartTemplate[]) => void)[] = []
+  vi.spyOn(quotesApi, 'getChartTemplate').mockImplementation(() => new Promise((resolve) => responses.push(resolve)))
+  const createTemplate = (name: string) => ({ name }) as ChartTemplate
+  setActivePinia(createPinia())
+  const chart = useChartStore()
+  for (const uid of ['7', '8']) {
+    useMainStore().uid = uid
+    chart.getChartTempList()
+  }
+  responses[0]([createTemplate('of the previous user')])
+  responses[1]([createTemplate('own')])
+  await wait(0)
+  expect(chart.chartTempList).toEqual([createTemplate('own')])
+
+  chart.refreshChartTemplates()
+  chart.chartTempList = [createTemplate('new'), createTemplate('own')]
+  responses[2]([createTemplate('own')])
+  await wait(0)
+  expect(chart.chartTempList).toEqual([createTemplate('new'), createTemplate('own')])
 })
 
 test('each user has separate favourites, and so has a guest', async () => {

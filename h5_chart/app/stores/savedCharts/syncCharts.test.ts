@@ -24,6 +24,31 @@ test('a chart without an `updateTime` is uploaded only once, and can be deleted'
   expect([upload.mock.calls.length, remove.mock.calls.length]).toEqual([1, 1])
 })
 
+test('responses that arrive after a sign-out change neither the charts nor the Sync switch of the next user', async () => {
+  setActivePinia(createPinia())
+  let respond = () => {}
+  const nextSignIn = new Promise<void>((resolve) => {
+    respond = resolve
+  })
+  const userSyncLineList = [{ name: 'private', panelInfo: {}, updateTime: 9 }] as SyncRecord[]
+  const request = vi.spyOn(quotesApi, 'getUserSyncChart').mockReset()
+  request.mockReturnValue(nextSignIn.then(() => ({ enabled: true, userSyncLineList })))
+  vi.spyOn(quotesApi, 'switchChartSync').mockReturnValue(nextSignIn)
+  // New users, because the database also has the charts of other tests.
+  const uid = Date.now()
+  Object.assign(useMainStore(), { uid, token: 't' })
+  const page = reactive(useUserCharts(ref(FullType.NONE)))
+  await page.loadUserCharts()
+  page.syncer.refreshCharts()
+  await vi.waitFor(() => expect(request).toHaveBeenCalled(), 10_000)
+  page.syncer.switchSync()
+  useMainStore().uid = uid + 1
+  await page.loadUserCharts()
+  respond()
+  await new Promise((resolve) => setTimeout(resolve))
+  expect([page.panelList, page.syncer.chartSync]).toEqual([[], undefined])
+})
+
 test('a chart without an `updateTime` is uploaded again if its first upload fails, and isn’t deleted meanwhile', async () => {
   setActivePinia(createPinia())
   // A new user, because the database also has the charts of other tests.
