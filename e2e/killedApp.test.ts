@@ -111,16 +111,19 @@ test('changes that were made on two pages of the app are restored after the phon
   await waitForDatabase(chart.page)
   await killApp(app)
 
+  // On a busy machine, the page may restore the changes only after its start.
   const restarted = await startApp()
-  expect(await objectTypesOn(restarted.chart)).toContain(macd)
-  expect(await restarted.chart.storeState('chart')).toMatchObject({
-    setting: { chartHeightLevel: 2, ohlcDisplay: 2 },
-    collectDrawList: expect.arrayContaining([ray, arrow]),
-  })
+  await expect.poll(() => objectTypesOn(restarted.chart)).toContain(macd)
+  await expect
+    .poll(() => restarted.chart.storeState('chart'))
+    .toMatchObject({
+      setting: { chartHeightLevel: 2, ohlcDisplay: 2 },
+      collectDrawList: expect.arrayContaining([ray, arrow]),
+    })
   await restarted.chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
   const recentEmojis = () =>
     restarted.chart.page.evaluate(() => Object(window).webchart_drawlTools_icon_model.getStorage())
-  expect(await recentEmojis()).toMatchObject([{ draw_icon_key: phoneEmoji }])
+  await expect.poll(recentEmojis).toMatchObject([{ draw_icon_key: phoneEmoji }])
 })
 
 test('charts that are deleted by clearing the local storage while the page is open stay deleted after a restart', async () => {
@@ -129,7 +132,7 @@ test('charts that are deleted by clearing the local storage while the page is op
   await expect.poll(async () => (await firstApp.chart.savedCharts()).length).toBe(1)
   await firstApp.app.close()
   const { app, chart } = await startApp()
-  expect(await objectTypesOn(chart)).toContain(macd)
+  await expect.poll(() => objectTypesOn(chart)).toContain(macd)
   await chart.page.evaluate(() => localStorage.clear())
   await changeSettings(chart, { chartHeightLevel: 2 }, ray)
   await app.close()
@@ -151,7 +154,8 @@ test('changes that the page reads late from a slow database are merged with newe
   standin.control.fail({ path: 'syncLine', status: 503 })
   standin.control.fail({ path: '/trade/order/list', status: 503 })
   standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-  standin.control.cut({ socket: 'quote' })
+  // After this code, the page doesn't connect again, so that the push message about the order can't arrive.
+  standin.control.cut({ socket: 'quote', code: 4444 })
   await chart.addIndicators(rsi)
   await changeSettings(chart, { ohlcDisplay: 2 }, ray)
   await chart.tapWhenReady(buyButton(chart))

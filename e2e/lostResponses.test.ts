@@ -85,7 +85,8 @@ async function expectFailureReport(previousStates: readonly number[] = []) {
 /** Places an order whose response and push message don't reach the page. The account then has `count` positions. */
 async function buyWithoutResponse(count: number): Promise<void> {
   standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-  standin.control.cut({ socket: 'quote' })
+  // After this code, the page doesn't connect again by itself, so that the push message can't arrive.
+  standin.control.cut({ socket: 'quote', code: 4444 })
   await chart.tapWhenReady(buyButton())
   await expect.poll(positionCount).toBe(count)
 }
@@ -101,8 +102,10 @@ test('an order that was placed is reported as a success even if its response is 
     await expect.poll(() => buyButton().isEnabled()).toBe(true)
   }
 
+  // Until `unroute`, the page can't find the order.
+  await chart.page.route('**/trade/order/list*', (route) => route.abort())
   await buyWithoutResponse(3)
-  await advance(14)
+  await advance(16)
   expect([await buyButton().isEnabled(), reportedStates.length]).toEqual([false, 2])
   // The second account can trade while the first one waits for its order.
   const [firstAccount, secondAccount] = signedInUser.user!.accounts
@@ -110,7 +113,8 @@ test('an order that was placed is reported as a success even if its response is 
   await expect.poll(() => buyButton().isEnabled()).toBe(true)
   await changeAccount(firstAccount)
   await expect.poll(() => buyButton().isEnabled()).toBe(false)
-  await advance(2)
+  await chart.page.unroute('**/trade/order/list*')
+  await advance(3)
   await expect.poll(() => reportedStates).toEqual([0, 0, 0])
   await advance(1)
   await expect.poll(() => buyButton().isEnabled()).toBe(true)
@@ -142,7 +146,7 @@ test('an order without a response is found even if another account has had an or
 test('a lost order is reported as failed only when it can’t be executed any more and the list of orders has loaded', async () => {
   standin.control.fail({ path: 'POST /trade/order', status: 502, times: 1 })
   await chart.tapWhenReady(buyButton())
-  await advance(95)
+  await advance(80)
   standin.control.fail({ path: '/trade/order/list', status: 503 })
   await advance(50)
   expect([await buyButton().isEnabled(), reportedStates]).toEqual([false, []])
@@ -231,10 +235,7 @@ test.each([
   'an unconfirmed order is reported after a restart with this order screen open: $screen',
   async ({ screen, fullType }) => {
     const { page } = chart
-    standin.control.lose({ path: 'POST /trade/order', times: 1, ms: 600_000 })
-    standin.control.cut({ socket: 'quote' })
-    await chart.tapWhenReady(buyButton())
-    await expect.poll(positionCount).toBe(1)
+    await buyWithoutResponse(1)
     standin.control.fail({ path: '/trade/order/list', status: 503 })
     await restartPage(fullType)
     if (screen === 'form') await chart.emit('createdOrder')
@@ -604,11 +605,14 @@ test('order buttons wait up to ten seconds for the data of a new account, and do
   await expect.poll(() => buyButton().isEnabled()).toBe(true)
   standin.control.fail({ path: accountPath, status: 401, times: 1 })
   standin.control.fail({ path: accountPath, status: 503 })
+  // This timer of the page runs before the one that enables BUY after ten seconds, however busy the machine is.
+  await chart.page.evaluate(() => {
+    const isBuyDisabled = () => document.querySelector('.buy button:disabled') !== null
+    setTimeout(() => Object.assign(window, { wasBuyDisabled: isBuyDisabled() }), 9000)
+  })
   await changeAccount(readOnly)
-  await expect.poll(() => buyButton().isEnabled()).toBe(false)
-  await advance(9)
-  expect(await buyButton().isEnabled()).toBe(false)
-  await advance(2)
+  await advance(11)
+  expect(await chart.page.evaluate(() => Object(window).wasBuyDisabled)).toBe(true)
   await expect.poll(() => buyButton().isEnabled()).toBe(true)
   standin.control.calm()
   await advance(33)
