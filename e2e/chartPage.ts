@@ -49,7 +49,7 @@ export class ChartPage {
       speed: standin.clock.speed,
     })
     await page.goto(address ?? chartAddress(standin.address, urlOptions))
-    await page.waitForFunction(() => 'getHasDialog' in window)
+    await page.waitForFunction(() => window.getHasDialog)
     const chart = new ChartPage(page, standin, errors)
     await chart.openSymbol(symbolId)
     return chart

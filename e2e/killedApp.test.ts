@@ -106,7 +106,7 @@ test('changes that were made on two pages of the app are restored after the phon
     await waitForDatabase(changedPage.page)
     await expect.poll(() => chart.storeState('chart')).toMatchObject({ setting })
   }
-  await chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
+  await chart.page.waitForFunction(() => window.webchart_drawlTools_icon_model)
   await chart.page.evaluate((key) => window.webchart_drawlTools_icon_model.selectIcon(1, key), phoneEmoji)
   await waitForDatabase(chart.page)
   await killApp(app)
@@ -120,9 +120,8 @@ test('changes that were made on two pages of the app are restored after the phon
       setting: { chartHeightLevel: 2, ohlcDisplay: 2 },
       collectDrawList: expect.arrayContaining([ray, arrow]),
     })
-  await restarted.chart.page.waitForFunction(() => 'webchart_drawlTools_icon_model' in window)
-  const recentEmojis = () =>
-    restarted.chart.page.evaluate(() => Object(window).webchart_drawlTools_icon_model.getStorage())
+  await restarted.chart.page.waitForFunction(() => window.webchart_drawlTools_icon_model)
+  const recentEmojis = () => restarted.chart.page.evaluate(() => window.webchart_drawlTools_icon_model.getStorage())
   await expect.poll(recentEmojis).toMatchObject([{ draw_icon_key: phoneEmoji }])
 })
 

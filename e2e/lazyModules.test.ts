@@ -41,7 +41,7 @@ test('drawings and indicators that are added before their code has loaded are ke
     log += message.text()
   })
   await page.goto(chartAddress(standin.address, { query: { fullType: '1', token: 'secret' } }))
-  await page.waitForFunction(() => 'getHasDialog' in window)
+  await page.waitForFunction(() => window.getHasDialog)
   const stock = JSON.stringify(standin.control.stock({ symbolId: '5625', kline: 1 }))
   await page.evaluate(
     ([json, tool, indicator]) => {

@@ -220,7 +220,7 @@ test('an order that can’t be sent for a minute is never placed, and its accoun
 async function restartPage(fullType = 1): Promise<void> {
   const { page } = chart
   await page.goto(page.url().replace('fullType=1', `fullType=${fullType}`))
-  await page.waitForFunction(() => 'openChart' in window)
+  await page.waitForFunction(() => window.openChart)
   await connectHost()
   await chart.openSymbol(gold)
   await chart.waitForBars()
@@ -612,7 +612,7 @@ test('order buttons wait up to ten seconds for the data of a new account, and do
   })
   await changeAccount(readOnly)
   await advance(11)
-  expect(await chart.page.evaluate(() => Object(window).wasBuyDisabled)).toBe(true)
+  expect(await chart.page.evaluate(() => window.wasBuyDisabled)).toBe(true)
   await expect.poll(() => buyButton().isEnabled()).toBe(true)
   standin.control.calm()
   await advance(33)

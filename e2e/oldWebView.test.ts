@@ -51,7 +51,7 @@ async function openChart({ onTestFinished }: TestContext) {
   await view.send('Page.navigate', {
     url: chartAddress(standin.address, { ...signedInUser, query: { fullType: '1' } }),
   })
-  await vi.waitUntil(() => view.evaluate(() => 'getHasDialog' in window), 10_000)
+  await vi.waitUntil(() => view.evaluate(() => Boolean(window.getHasDialog)), 10_000)
   const stock = JSON.stringify(control.stock({ symbolId: gold, kline: 1 }))
   await view.evaluate((json) => window.openChart(json), stock)
   return { standin, view, touch, centreOf, tap }
