@@ -30,9 +30,7 @@ const requestPrice = () => useVarietyStore().getSnapshotData()
  * Requests the price, but waits for a few seconds if this has just happened: a failing service may close each connection
  * after one message.
  */
-const requestPriceWhenDue = () => {
-  if (!usePriceFeed().repeatRecentRequest()) requestPrice()
-}
+const requestPriceWhenDue = () => usePriceFeed().requestWhenDue(requestPrice)
 
 /**
  * Starts to watch for missed ticks. `reload` must send its request at once: if another load started first, the bars
@@ -145,6 +143,7 @@ export function watchMissedTicks(
     }
     const hiddenMs = Date.now() - hiddenAt
     if (hiddenMs < minHiddenMs || hiddenMs >= staleAfterHiddenMs) {
+      usePriceFeed().discardPrice()
       usePriceFeed().markPriceStaleAfter(newPriceTimeout)
       TickSocket.renewConnection()
     }

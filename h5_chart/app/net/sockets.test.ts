@@ -347,7 +347,7 @@ test('a price that was three seconds old when a new tick connection opened is st
 })
 
 test.each([
-  { event: 'the newest price', maxSeconds: 7, reconnect: () => {} },
+  { event: 'the newest response', maxSeconds: 6, reconnect: () => {} },
   { event: 'a reconnect', maxSeconds: 3, reconnect: () => eventBus.emit('tick_socket_connected') },
 ])(
   'while the price is polled, it is stale $maxSeconds s after $event, even if a request is pending',
@@ -359,7 +359,10 @@ test.each([
     const feed = usePriceFeed()
     feed.isTickFeedDown = true
     // Only the first request gets a response.
-    feed.requestPrice(() => '7', feed.markPriceLive)
+    feed.requestPrice(
+      () => '7',
+      (_, requestTime) => feed.markPriceLive(requestTime),
+    )
     await vi.advanceTimersByTimeAsync(1000)
     responses[0]()
     await vi.advanceTimersByTimeAsync(0)

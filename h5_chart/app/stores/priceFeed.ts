@@ -1,6 +1,10 @@
 /**
- * Tracks whether the visible price is live or stale. Ticks keep the price live. While no ticks arrive, this store
- * requests the price every few seconds. `stores/variety.ts` reports ticks to this store, and processes the responses.
+ * Tracks whether the visible price is live or stale. `stores/variety.ts` reports ticks to this store, and processes the
+ * responses.
+ *
+ * The price is stale if it is more than four seconds old, and a request, a reconnect, a change of the symbol or the user's
+ * return to the page has brought no newer one in time. It is requested after each of these events, and every three seconds
+ * while no ticks arrive.
  */
 import { defineStore } from 'pinia'
 import { eventBus } from '../eventBus'
@@ -11,7 +15,7 @@ import { hasPrice } from '../net/TickSocket'
 import type { SnapshotRecord } from '../records'
 import { useReplayStore } from './replay'
 
-/** Time between two requests for the price while no ticks arrive, ms. */
+/** Time between two requests for the price while no ticks arrive, or while connections break again and again, ms. */
 const pollInterval = 3000
 /** If a request brings no price within this time, ms, the visible price counts as stale. */
 const staleAfterRequestMs = 4000
@@ -21,8 +25,8 @@ const staleAfterRequestMs = 4000
  */
 const staleAfterReconnectMs = 1000
 /**
- * A price from before a reconnect doesn't become stale until it has this age, ms. Otherwise, BUY would be disabled most
- * of the time while connections break again and again, although the price is requested every few seconds.
+ * A price never counts as stale before it has this age, ms. Otherwise, BUY would be disabled most of the time while
+ * connections break again and again, although the price is requested every few seconds.
  */
 const minStaleAge = 4000
 /**
@@ -31,15 +35,11 @@ const minStaleAge = 4000
  */
 export const newPriceTimeout = 500
 
-/**
- * Aborts the pending requests for snapshots when a tick or another symbol arrives, or when the page is hidden or shown.
- */
+/** Aborts the pending requests for snapshots when the symbol changes, or when the page is hidden or shown. */
 let snapshotController = new AbortController()
-/**
- * Undefined as soon as `pollInterval` has passed since the end of the request. With `isRepeated`, another request follows
- * then.
- */
-let newestRequest: { isRepeated: boolean } | undefined
+/** When the price was last requested, ms (`performance.now()`). */
+let lastRequestTime = Number.NEGATIVE_INFINITY
+let nextRequestTimer: ReturnType<typeof setTimeout> | undefined
 // Aborts pending requests, because a phone may deliver old responses after sleep. The price is requested again when
 // the page becomes visible.
 document.addEventListener('visibilitychange', () => snapshotController.abort())
@@ -52,81 +52,55 @@ export const usePriceFeed = defineStore('priceFeed', {
     isTickFeedDown: false,
     /** Whether the newest price is so old that the market may have moved since. */
     isPriceStale: false,
-    /** Time of the newest price, request or reconnect, ms. */
-    eventTime: 0,
     /**
-     * Time of the newest price, ms. A snapshot has the time of its request, because a late response may contain a price
-     * from before a reconnect. Also increases when another symbol or account makes the previous price irrelevant.
+     * When the newest price arrived, ms (`performance.now()`). For a snapshot, this is the time of its request, because a
+     * late response contains an old price.
      */
-    priceTime: 0,
-    /** Prices from before this time are stale, ms. */
+    priceTime: Number.NEGATIVE_INFINITY,
+    /** Prices from before this time may be outdated, ms. */
     minPriceTime: 0,
   }),
 
   actions: {
-    /**
-     * Returns the time of a new event, ms. It is always later than that of the previous event, so that their order is
-     * known. Doesn't use `Date.now()`, because the phone's clock may be set back.
-     */
-    nextEventTime(): number {
-      this.eventTime = Math.max(performance.now(), this.eventTime + 0.001)
-      return this.eventTime
-    },
-
-    /** Call when a new price has arrived. */
-    markPriceLive(): void {
-      this.isPriceStale = false
-      this.priceTime = this.nextEventTime()
+    /** Call when a new price has arrived. For a snapshot, pass the time of its request. */
+    markPriceLive(priceTime = performance.now()): void {
+      this.priceTime = priceTime
+      this.updateStaleState()
     },
 
     /** Marks the price as stale after `ms`, unless a newer one replaces it. Later calls don't extend this time. */
     markPriceStaleAfter(ms: number): void {
-      const time = this.nextEventTime()
-      setTimeout(() => this.markOlderPriceStale(time), ms)
+      const time = performance.now()
+      setTimeout(() => {
+        this.minPriceTime = Math.max(this.minPriceTime, time)
+        this.updateStaleState()
+      }, ms)
     },
 
-    /** Marks the price as stale if it is from before `time`. Late responses from before `time` don't make it live. */
-    markOlderPriceStale(time: number): void {
-      this.minPriceTime = Math.max(this.minPriceTime, time)
-      if (this.priceTime < this.minPriceTime) this.isPriceStale = true
-    },
-
-    /** Marks the price as stale if it is from before a reconnect. Waits until the price is `minStaleAge` old. */
-    markStaleAfterReconnect(reconnectTime: number): void {
+    /** Marks the price as stale if it may be outdated. Waits until it is `minStaleAge` old. */
+    updateStaleState(): void {
       const remainingMs = this.priceTime + minStaleAge - performance.now()
-      if (this.priceTime < reconnectTime && remainingMs > 0)
-        setTimeout(() => this.markStaleAfterReconnect(reconnectTime), remainingMs)
-      else this.markOlderPriceStale(reconnectTime)
+      const mayBeOutdated = this.priceTime < this.minPriceTime
+      this.isPriceStale = mayBeOutdated && remainingMs <= 0
+      if (mayBeOutdated && remainingMs > 0) setTimeout(() => this.updateStaleState(), remainingMs)
     },
 
     /**
-     * Calls `addSnapshot`, which marks the price as live. Undoes this if the request is older than the latest reconnect
-     * that has made prices stale.
+     * Call if the price no longer counts, for example because it belongs to another symbol. Ignores pending snapshots.
+     * Doesn't mark the price as live, because the first price of another symbol may be stale, too.
      */
-    addRequestedSnapshot(addSnapshot: () => void, requestTime: number): void {
-      const previousTime = this.priceTime
-      addSnapshot()
-      const isNewPrice = this.priceTime !== previousTime
-      if (isNewPrice) this.priceTime = Math.max(previousTime, requestTime)
-      if (this.priceTime < this.minPriceTime) this.isPriceStale = true
-    },
-
-    /**
-     * Aborts the requests for snapshots, because their prices are outdated, for example after a newer tick or a change
-     * of the symbol. Doesn't mark the price as live, because the first price of another symbol may be stale, too.
-     */
-    abortSnapshots(): void {
+    discardPrice(): void {
       snapshotController.abort()
-      this.priceTime = this.nextEventTime()
+      this.priceTime = Number.NEGATIVE_INFINITY
     },
 
     /**
-     * If a request for the price is pending, or ended less than `pollInterval` ago, repeats it as soon as this time has
-     * passed. Otherwise returns false.
+     * Calls `request` as soon as `pollInterval` has passed since the last request for the price. Replaces the `request` of
+     * an earlier call that is still waiting.
      */
-    repeatRecentRequest(): boolean {
-      if (newestRequest) newestRequest.isRepeated = true
-      return newestRequest !== undefined
+    requestWhenDue(request: () => void): void {
+      clearTimeout(nextRequestTimer)
+      nextRequestTimer = setTimeout(request, lastRequestTime + pollInterval - performance.now())
     },
 
     /**
@@ -135,37 +109,40 @@ export const usePriceFeed = defineStore('priceFeed', {
      */
     async requestPrice(
       getSymbolId: () => string | undefined,
-      addSnapshot: (snapshot: SnapshotRecord) => void,
+      addSnapshot: (snapshot: SnapshotRecord, requestTime: number) => void,
     ): Promise<void> {
       const symbolId = getSymbolId()
       if (!symbolId) return
       if (snapshotController.signal.aborted) snapshotController = new AbortController()
       const { signal } = snapshotController
-      const request = { isRepeated: false }
-      newestRequest = request
-      const isNewestRequest = () => request === newestRequest
+      const startTime = performance.now()
+      lastRequestTime = startTime
       this.markPriceStaleAfter(staleAfterRequestMs)
+      this.requestWhenDue(() => {
+        // A hidden page doesn't poll. It requests the price when it becomes visible.
+        if (this.isTickFeedDown && !document.hidden && !useReplayStore().isReplay)
+          this.requestPrice(getSymbolId, addSnapshot)
+      })
       try {
         await requestUntilAnswered({
           request: async () => {
-            const requestTime = this.nextEventTime()
+            const requestTime = performance.now()
             const [snapshot] = await quotesApi.getSnapshotByIds({ symbolIdList: [symbolId] }, signal)
-            if (snapshot && !signal.aborted) this.addRequestedSnapshot(() => addSnapshot(snapshot), requestTime)
+            const isOutdated = signal.aborted || requestTime < this.priceTime
+            if (snapshot && !isOutdated) addSnapshot(snapshot, requestTime)
             if (!hasPrice(snapshot)) throw noResponseError()
           },
-          isStillNeeded: () => isNewestRequest() && !signal.aborted && !useReplayStore().isReplay,
+          isStillNeeded: () =>
+            startTime === lastRequestTime &&
+            this.priceTime < startTime &&
+            !signal.aborted &&
+            !useReplayStore().isReplay,
           // While the tick feed is down, a failed request isn't repeated, because the next poll follows soon.
           isRefusal: () => this.isTickFeedDown,
         })
       } catch {
         // Without a response, the price becomes stale.
       }
-      await new Promise((resolve) => setTimeout(resolve, pollInterval))
-      if (!isNewestRequest()) return
-      newestRequest = undefined
-      // A hidden page doesn't poll. It requests the price when it becomes visible.
-      if ((request.isRepeated || this.isTickFeedDown) && !document.hidden && !useReplayStore().isReplay)
-        this.requestPrice(getSymbolId, addSnapshot)
     },
   },
 })
@@ -173,8 +150,4 @@ export const usePriceFeed = defineStore('priceFeed', {
 // After a reconnect, the price may be outdated: ticks may be missing, and the connection may break
 // again before it sends any. The price isn't requested here: if a failing service accepts each connection and
 // closes it at once, all pages would request it every second. `chart/missedTicks.ts` requests it.
-eventBus.on('tick_socket_connected', () => {
-  const feed = usePriceFeed()
-  const time = feed.nextEventTime()
-  setTimeout(() => feed.markStaleAfterReconnect(time), staleAfterReconnectMs)
-})
+eventBus.on('tick_socket_connected', () => usePriceFeed().markPriceStaleAfter(staleAfterReconnectMs))

@@ -107,7 +107,8 @@ test('the current price is requested until it arrives, unless newer data, anothe
 })
 
 test('without ticks, a price stays live as long as requests for the price succeed, also on a closed market', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
+  usePriceFeed().discardPrice()
   let delay = 800
   const closing = { ...quote, close: '103', time: noon / 1000 + 1 } as unknown as SnapshotRecord
   const request = vi
@@ -126,9 +127,12 @@ test('without ticks, a price stays live as long as requests for the price succee
   const stopWatching = watch(() => symbolStore.isPriceStale, onStaleChange, { flush: 'sync' })
   symbolStore.startPricePolling()
   await vi.advanceTimersByTimeAsync(200)
-  expect(await countRequests(31_000)).toBe(8)
+  expect(await countRequests(31_000)).toBe(10)
   expect(onStaleChange, 'on a slow network').not.toHaveBeenCalled()
   delay = 100
+  request.mockReturnValueOnce(new Promise(() => {}))
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(onStaleChange, 'after a lost response').not.toHaveBeenCalled()
   stopWatching()
   const barsMissed = vi.fn()
   eventBus.on('barsMissed', barsMissed)
@@ -143,9 +147,12 @@ test('without ticks, a price stays live as long as requests for the price succee
   expect(barsMissed).toHaveBeenCalledOnce()
   eventBus.off('barsMissed', barsMissed)
   delay = 12_000
-  expect(await countRequests(13_000), 'one request at a time').toBe(1)
-  expect(symbolStore.isPriceStale).toBe(true)
-  expect(await isStaleAfter(3000)).toBe(false)
+  closing.close = '107'
+  expect(await countRequests(30_000), 'on a very slow network').toBe(10)
+  expect([symbolStore.isPriceStale, symbolStore.stock.close], 'the late price is shown, but stale').toEqual([
+    true,
+    '107',
+  ])
   delay = 100
   closing.time -= 10
   expect(await isStaleAfter(30_000), 'a service that returns an outdated price').toBe(true)
@@ -354,6 +361,7 @@ test('a symbol whose terms can’t be loaded doesn’t keep the trading hours of
 
 test('if the user switches symbols while the connection is lost, the price of the new symbol stays stale until a new price arrives', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  usePriceFeed().discardPrice()
   usePriceFeed().markPriceStaleAfter(1000)
   await vi.advanceTimersByTimeAsync(1000)
   symbolStore.updateStock({ ...tick('1.08', noon), symbolId: '8' }, { isChange: true })

@@ -157,14 +157,16 @@ export const useVarietyStore = defineStore('variety', {
      * Merges new values into the record of the symbol. With `isChange`, the values replace the whole record, usually
      * with another symbol. With `isTick`, the newest bar is updated, too.
      */
-    updateStock(values: Partial<Stock>, { isTick = false, isSnapshot = false, isChange = false } = {}): void {
+    updateStock(
+      values: Partial<Stock>,
+      { isTick = false, isSnapshot = false, isChange = false, priceTime = performance.now() } = {},
+    ): void {
       if (useReplayStore().isReplay) return
       const isQuote = isTick || isSnapshot
       if (isChange) {
         const previousId = this.stock.symbolId
         deleteFields(this.stock)
-        // Pending snapshots are about the previous symbol.
-        usePriceFeed().abortSnapshots()
+        usePriceFeed().discardPrice()
         const isOtherSymbol = previousId !== values.symbolId
         const overrides = { contractTerms: TermsState.awaited, pendingAdjustment: undefined }
         useChartStore().resetLoading(isOtherSymbol ? { ...overrides, viewTarget: undefined } : overrides)
@@ -176,10 +178,7 @@ export const useVarietyStore = defineStore('variety', {
         }
       }
       const previousTime = Number(this.stock.time) || 0
-      if (isQuote && hasPrice(values)) {
-        if (isTick) usePriceFeed().abortSnapshots()
-        usePriceFeed().markPriceLive()
-      }
+      if (isQuote && hasPrice(values)) usePriceFeed().markPriceLive(priceTime)
       // A quote without a last price has a change of -100 %, so its price and its change are ignored.
       const validValues = nonZeroPrice(values.close) ? values : omitKeys(values, ['close', 'change', 'changeRate'])
       Object.assign(this.stock, withoutEmptyFields(validValues), (isQuote || isChange) && askAndBidOf(values))
@@ -322,7 +321,7 @@ export const useVarietyStore = defineStore('variety', {
      * because these have the old prices.
      */
     clearPrices(): void {
-      usePriceFeed().abortSnapshots()
+      usePriceFeed().discardPrice()
       delete this.stock.askPrice
       delete this.stock.bidPrice
       this.updateStock({})
@@ -352,11 +351,11 @@ export const useVarietyStore = defineStore('variety', {
       const { isTickFeedDown: replacesTick } = feed
       return feed.requestPrice(
         () => this.stock.symbolId,
-        (snapshot) => this.addSnapshot(snapshotToTick(snapshot), replacesTick),
+        (snapshot, requestTime) => this.addSnapshot(snapshotToTick(snapshot), replacesTick, requestTime),
       )
     },
 
-    addSnapshot(tick: Tick, replacesTick = false): void {
+    addSnapshot(tick: Tick, replacesTick = false, requestTime = performance.now()): void {
       if (!hasPrice(tick)) {
         this.updateStock(tick)
         return
@@ -368,7 +367,7 @@ export const useVarietyStore = defineStore('variety', {
       // loaded from the service.
       const isNewer = replacesTick && time > currentTime
       const updatesBar = isNewer && isCoveredByBars(time)
-      this.updateStock(tick, { isTick: updatesBar, isSnapshot: true })
+      this.updateStock(tick, { isTick: updatesBar, isSnapshot: true, priceTime: requestTime })
       this.showQuote()
       if (isNewer && !updatesBar) eventBus.emit('barsMissed')
     },
