@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { clearCharts } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
+import type { Stock } from '../records'
 import { setPreference } from '../settings/preferences'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
@@ -39,11 +40,20 @@ test.each([
   },
 )
 
-test('the price of a newly selected symbol is stale after half a second without a response', async () => {
-  useVarietyStore().updateStock({ symbolId: '5701', close: '7' }, { isTick: true })
-  controller.changeStock({ symbolId: '5702', close: '8', bidPrice: '8.1' })
-  await wait(400)
-  expect(useVarietyStore().isPriceStale).toBe(false)
-  await wait(200)
-  expect(useVarietyStore().isPriceStale).toBe(true)
-})
+test.each([
+  { person: 'the user', changeSymbol: (stock: Partial<Stock>) => controller.changeStock(stock) },
+  {
+    person: 'the host',
+    changeSymbol: (stock: Partial<Stock>) => useVarietyStore().updateStock(stock, { isChange: true }),
+  },
+])(
+  'the price of a symbol that $person selects is stale after half a second without a response',
+  async ({ changeSymbol }) => {
+    useVarietyStore().updateStock({ symbolId: '5701', close: '7' }, { isTick: true })
+    changeSymbol({ symbolId: '5702', close: '8', bidPrice: '8.1' })
+    await wait(400)
+    expect(useVarietyStore().isPriceStale).toBe(false)
+    await wait(200)
+    expect(useVarietyStore().isPriceStale).toBe(true)
+  },
+)

@@ -9,7 +9,6 @@ import {
 import { callNative } from '../host/bridge'
 import type { Stock } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
-import { newPriceTimeout, usePriceFeed } from '../stores/priceFeed'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore, withoutTradingData } from '../stores/variety'
 import { Adjustment } from '../tables/chartSettings'
@@ -47,8 +46,6 @@ export function useSymbolChange(
     if (!symbolId || symbolId === symbolStore.stock.symbolId) return
     callNative('changeStock', stock)
     symbolStore.updateStock(stock, { isChange: true })
-    // The price comes from a list of symbols, and may be minutes old.
-    usePriceFeed().markPriceStaleAfter(newPriceTimeout)
     // The price adjustment of the panel still belongs to the previous symbol. The new symbol begins without one.
     if (!symbolStore.isSymbolOnChart()) useChartStore().panelData.pendingAdjustment = Adjustment.NONE
     symbolStore.getVarietyData()

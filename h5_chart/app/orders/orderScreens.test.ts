@@ -35,6 +35,7 @@ let unmount = () => {}
 beforeEach(() => {
   Object.assign(useMainStore(), { acctId: '70', accountInfo: {} })
   useVarietyStore().updateStock(quote, { isChange: true })
+  useVarietyStore().updateStock(quote, { isTick: true })
 })
 afterEach(() => {
   unmount()

@@ -38,7 +38,7 @@ import { waitUntil } from '../waitUntil'
 import { currentPanel, useChartStore } from './chart'
 import { useMainStore } from './main'
 import { queuedTicks, TermsState, viewTargetOf } from './panelData'
-import { usePriceFeed } from './priceFeed'
+import { newPriceTimeout, usePriceFeed } from './priceFeed'
 import { useReplayStore } from './replay'
 import { changeWatchlist } from './watchlist'
 
@@ -167,6 +167,8 @@ export const useVarietyStore = defineStore('variety', {
         const previousId = this.stock.symbolId
         deleteFields(this.stock)
         usePriceFeed().discardPrice()
+        // The new price comes from a list of symbols, and may be minutes old.
+        if (values.symbolId) usePriceFeed().markPriceStaleAfter(newPriceTimeout)
         const isOtherSymbol = previousId !== values.symbolId
         const overrides = { contractTerms: TermsState.awaited, pendingAdjustment: undefined }
         useChartStore().resetLoading(isOtherSymbol ? { ...overrides, viewTarget: undefined } : overrides)
