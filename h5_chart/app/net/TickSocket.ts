@@ -138,6 +138,7 @@ export class TickSocket extends PushSocket {
     this.needsSnapshots = false
     clearTimeout(this.silenceTimer)
     this.silenceTimer = setTimeout(() => {
+      this.needsSnapshots = false
       if (!document.hidden) eventBus.emit('tick_socket_missed')
     }, this.maxSilenceMs)
   }

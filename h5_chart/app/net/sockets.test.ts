@@ -250,10 +250,18 @@ test('when the page is visible again, a dead connection for orders is replaced, 
 })
 
 test('the page requests price snapshots up to ten times, or until the first message arrives on the tick connection', async () => {
-  const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockRejectedValue(new Error('offline'))
+  const onTick = vi.fn()
+  eventBus.on('quote_tick_socket', onTick)
+  const snapshot = { symbolId: '7', time: 9 } as SnapshotRecord
+  const getSnapshots = vi
+    .spyOn(quotesApi, 'getSnapshotByIds')
+    .mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 4000, [snapshot])))
   new TickSocket('ws://x/tick')
   await vi.advanceTimersByTimeAsync(20_000)
   expect(getSnapshots).toHaveBeenCalledTimes(10)
+  expect(onTick, 'late responses').not.toHaveBeenCalled()
+  eventBus.off('quote_tick_socket', onTick)
+  getSnapshots.mockRejectedValue(new Error('offline'))
 
   getSnapshots.mockClear()
   new TickSocket('ws://x/tick')
