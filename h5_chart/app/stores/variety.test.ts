@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { watch } from 'vue'
-import { type _PanelParam, panelPointsMap, webChart_addPoints } from '../../webchart/engine'
+import { type _PanelParam, engine, panelPointsMap, webChart_addPoints } from '../../webchart/engine'
 import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
 import { ApiError } from '../net/client'
@@ -370,6 +370,20 @@ test('if the user switches symbols while the connection is lost, the price of th
   symbolStore.updateStock({ ...tick('1.09', noon + 9000), symbolId: '8' }, { isTick: true })
   expect(symbolStore.isPriceStale).toBe(false)
   vi.useRealTimers()
+})
+
+test('the last tick of a closed market doesn’t change the known lag of the phone’s clock, but a tick after one with a wrong time does', () => {
+  const now = Date.now()
+  const lagAfter = (symbolId: string, time: number) => {
+    symbolStore.updateStock({ ...tick('1', time), symbolId }, { isTick: true })
+    return Math.round(engine.clockLag / 60_000)
+  }
+  expect(lagAfter('7', now + 3_600_000)).toBe(60)
+  symbolStore.updateStock({ symbolId: '8' }, { isChange: true })
+  expect(lagAfter('8', now - 86_400_000)).toBe(60)
+  expect(lagAfter('8', now + 7_200_000)).toBe(120)
+  expect(lagAfter('8', now + 3_600_000)).toBe(60)
+  engine.clockLag = 0
 })
 
 test('the contract terms are requested for the current trading account', async () => {

@@ -58,15 +58,13 @@ let termsController = new AbortController()
  * because the volume of the day already includes the volume of the bar.
  */
 const maxRequestMs = 15_000
-/** How much the lags of two correct ticks may differ, ms. The ticks of a slow connection are late. */
-const maxLagDifference = 60_000
 /** Precision of a snapshot's time, ms. */
 const snapshotTimeStep = 1000
 
 /** Time between two requests for the next bar, ms, if the chart doesn't know when the next bar begins. */
 const nextBarPollMs = 3000
 
-/** How long all ticks must be too old for the newest bar before the chart is reloaded, ms. */
+/** Minimum time since the last correct tick before late ticks reload the chart, ms. */
 const maxLateTicksMs = 5000
 /** Minimum time between two reloads because of late ticks, ms. */
 const minReloadInterval = 60_000
@@ -92,14 +90,12 @@ const accountFields = [
 export const withoutTradingData = (stock: Partial<Stock>): Partial<Stock> =>
   omitKeys(stock, ['askPrice', 'bidPrice', ...accountFields])
 
-/**
- * Updates `engine.clockLag`, which is the greatest lag that any quote has shown. A much smaller lag of a new tick replaces
- * it, because an earlier tick had a wrong time, or the phone's clock was corrected.
- */
-function updateClockLag(quoteTime: number, isNewTick: boolean): void {
+/** Updates `engine.clockLag`, which is the greatest lag that any quote has shown. */
+function updateClockLag(quoteTime: number, previousTime: number): void {
   const lag = Math.max(quoteTime - Date.now(), 0)
-  const isCorrection = isNewTick && lag < engine.clockLag - maxLagDifference
-  if (isCorrection || lag > engine.clockLag) engine.clockLag = lag
+  // If a quote is older than the previous one, the time of the previous one was wrong, and so was its lag.
+  const isCorrection = quoteTime + snapshotTimeStep < previousTime
+  engine.clockLag = isCorrection ? lag : Math.max(lag, engine.clockLag)
 }
 
 const isCoveredByBars = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
@@ -185,8 +181,7 @@ export const useVarietyStore = defineStore('variety', {
       const validValues = nonZeroPrice(values.close) ? values : omitKeys(values, ['close', 'change', 'changeRate'])
       Object.assign(this.stock, withoutEmptyFields(validValues), (isQuote || isChange) && askAndBidOf(values))
       const quoteTime = Number(this.stock.time) || 0
-      const isNewTick = isTick && quoteTime !== previousTime
-      updateClockLag(quoteTime, isNewTick)
+      updateClockLag(quoteTime, previousTime)
       // Use the plain record, because the engine reads it in every frame.
       const stock = toRaw(this.stock)
       const { symbolId } = stock
@@ -199,7 +194,7 @@ export const useVarietyStore = defineStore('variety', {
       const mayAddBar = panelData.newFinish && !panelData.loading
       set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
       if (mayAddBar) this.requestNextBar(previousTime)
-      if (mayAddBar && isNewTick) this.replaceFutureBar()
+      if (mayAddBar && quoteTime !== previousTime) this.replaceFutureBar()
     },
 
     /**
