@@ -22,11 +22,12 @@ import { eventBus } from '../eventBus'
 import { ApiError, noResponseError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { tradeApi } from '../net/tradeApi'
-import type { Stock } from '../records'
+import type { SnapshotRecord, Stock } from '../records'
 import { useReplayController } from '../replay/controller'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { TermsState, viewTargetOf } from '../stores/panelData'
+import { usePriceFeed } from '../stores/priceFeed'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
 import { Adjustment, FullType } from '../tables/chartSettings'
@@ -271,6 +272,21 @@ test('a tick with a wrong time stops the candles for at most ten seconds, and re
   expectMarketBars('after a wrong tick')
   expect(panelPointsMap[panel.name][0].c).toBe(Number(useVarietyStore().stock.close))
   expect(engine.clockLag).toBeLessThan(1000)
+
+  tick(8 * hour)
+  const symbolStore = useVarietyStore()
+  const symbol = symbolById(symbolStore.stock.symbolId!)!
+  vi.mocked(quotesApi.getSnapshotByIds).mockImplementation(async () => {
+    const latestTick = lastTick(symbol, Date.now())!
+    return [{ ...quoteOf(symbol, latestTick), time: Math.floor(latestTick.time / 1000) } as unknown as SnapshotRecord]
+  })
+  symbolStore.startPricePolling()
+  await wait(60_000)
+  expect(symbolStore.isPriceStale, 'if only requested prices arrive after a wrong tick').toBe(false)
+  expectMarketBars('with requested prices')
+  expect(panelPointsMap[panel.name][0].c).toBe(Number(symbolStore.stock.close))
+  usePriceFeed().isTickFeedDown = false
+  vi.mocked(quotesApi.getSnapshotByIds).mockResolvedValue([])
 
   services.nextBarsError = noResponseError
   tick(8 * hour)

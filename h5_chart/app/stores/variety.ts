@@ -58,6 +58,8 @@ let termsController = new AbortController()
  * because the volume of the day already includes the volume of the bar.
  */
 const maxRequestMs = 15_000
+/** If a quote is newer than a current snapshot by more than this time, ms, the time of the quote is wrong. */
+const minFutureMs = 60_000
 /** Precision of a snapshot's time, ms. */
 const snapshotTimeStep = 1000
 
@@ -359,7 +361,10 @@ export const useVarietyStore = defineStore('variety', {
       }
       const { time = 0 } = tick
       const currentTime = Number(this.stock.time) || 0
-      if (time + snapshotTimeStep <= currentTime) return
+      const isOutdated = time + snapshotTimeStep <= currentTime
+      // If a snapshot is current by the phone's clock, but much older than the quote, the time of the quote is wrong.
+      const isQuoteFromFuture = time + minFutureMs < currentTime && Math.abs(Date.now() - time) < maxRequestMs
+      if (isOutdated && !isQuoteFromFuture) return
       // While the tick feed is down, snapshots replace the ticks: they update the newest bar. Later bars are
       // loaded from the service.
       const isNewer = replacesTick && time > currentTime
