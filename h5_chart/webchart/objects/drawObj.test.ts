@@ -8,6 +8,7 @@ import { webChart_DrawToolOptions } from '../vocabulary/drawToolOptions'
 import { drawHideType, webChart_DrawObjStatus, webChartPanelType } from '../vocabulary/enumerations'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import {
+  anchorBrushStroke,
   convertDisplayXy2PanelIdxPrice,
   convertPanelIdxPrice2PanelXy,
   createNewDrawingObj,
@@ -150,4 +151,18 @@ test('a brush stroke keeps its shape at every zoom level', () => {
   main.wItem = 40
   convertPanelIdxPrice2PanelXy(stroke, main)
   expect(stroke.points.map(({ x }) => x)).toEqual([310 - 2 * 40 + 10, 310 + 40 + 10])
+})
+
+test('a brush stroke keeps its time after the last prepared slot when it is dragged', () => {
+  const { main } = addChart()
+  const [newestBar] = makeBars(1)
+  main.x_stand_array = [{ s: newestBar.t, e: newestBar.te }]
+  const futureTime = newestBar.t + 1000.25 * hourMs
+  const stroke = createNewDrawingObj(T.FREE_LINE_DRAWING, main)
+  Object.assign(stroke, { status: webChart_DrawObjStatus.normal, points: [{ x: 0, y: 0, t: futureTime, yPrice: 100 }] })
+  anchorBrushStroke(stroke, main)
+  convertPanelIdxPrice2PanelXy(stroke, main)
+  for (const point of stroke.points) Object.assign(point, { x: point.x + main.x, y: point.y + main.y + 10 })
+  convertDisplayXy2PanelIdxPrice(stroke, main)
+  expect(stroke.points[0].t).toBe(futureTime)
 })

@@ -7,7 +7,6 @@ import simplify from 'simplify-js'
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXaxisIdx, getXValueByIdx, indexOnEndlessAxis, slotOnEndlessAxis } from '../axes/viewport'
 import { barsOfPanel } from '../bars/barStore'
-import { getTimestampInPanel } from '../bars/futureSlots'
 import { engine } from '../state/engine'
 import { webChart_CreatePanelNameByPrefix, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, ChartStock, DrawObj, DrawPoint, Point, TimeSlot } from '../state/records'
@@ -241,7 +240,7 @@ export function anchorBrushStroke(drawObj: DrawObj, panel: _PanelParam): void {
  * Otherwise, a position within the slot couldn't be computed.
  */
 function getExtendedSlot(index: number, panel: _PanelParam): TimeSlot {
-  const slot = getTimestampInPanel(index, panel)
+  const slot = slotOnEndlessAxis(index, panel)
   if (slot.e > slot.s) return slot
   // Bars are sorted from new to old.
   const nextBar = barsOfPanel(panel)[index - 1]
