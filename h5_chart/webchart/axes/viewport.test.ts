@@ -108,6 +108,19 @@ test('a time is found in its bar, in a future slot, or in a slot before the olde
   expect(indexOnEndlessAxis(nextSession, addPanel('empty'))).toBeUndefined()
 })
 
+test('on a tick chart, the time axis of drawings continues in seconds on both sides, so that lines keep their slope', () => {
+  const second = 1000
+  const ticks = makeBars(100, undefined, second)
+  // Prepared when the chart was opened. Ticks that arrive more slowly don't use up the slots of the past.
+  const outdatedSlots = [0, 1, 2].map((i) => ticks[50].t + i * second).map((time) => ({ s: time, e: time }))
+  const panel = addPanel('ticks', ticks, { period: 'Tick', x_stand_array: outdatedSlots })
+  const [newest, oldest] = [ticks[0].t, ticks[99].t]
+  const times = [oldest - 2 * hour, oldest - 5 * second, newest, newest + second, newest + hour]
+  const indices = [99 + 7200, 99 + 5, 0, -1, -3600]
+  expect(times.map((time) => indexOnEndlessAxis(time, panel))).toEqual(indices)
+  expect(indices.map((idx) => slotOnEndlessAxis(idx, panel).s)).toEqual(times)
+})
+
 test('a tick bar that ends when it begins still contains its own time', () => {
   const bars = makeBars(2)
   bars[0].te = bars[0].t

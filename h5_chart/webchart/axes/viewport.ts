@@ -5,13 +5,14 @@
  * Slot 0 contains the newest bar. Its centre is `xOffset` px to the right of the plot area's right edge. Each older
  * slot is `wItem` px further to the left. Future slots have negative indices.
  */
-import { barsOfPanel, findBarIndexByTime, getElement, getFirstElementIdx } from '../bars/barStore'
+import { barsOfPanel, findBarIndexByTime, getElement, getFirstElementIdx, isTickPeriod } from '../bars/barStore'
 import { getTimestampInPanel } from '../bars/futureSlots'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, objSelAssistMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import { plotWidth } from '../state/plot'
 import type { _PanelParam, TimeSlot } from '../state/records'
+import { SECOND } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
 import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
@@ -81,7 +82,8 @@ export function webChart_getXInPanelByTimeStamp(
   returnIndex = false,
 ): number | 'N/A' {
   const main = webChart_GetMainPanelByPanel(panel)
-  const idx = main && indexOfTime(time, main, indexOfFutureTime)
+  const idx =
+    main && (indexOfPastTime(time, main, getPeriodDate(main.period).v) ?? indexOfFutureTime(time, main.x_stand_array))
   if (idx === undefined) return 'N/A'
   return returnIndex ? idx : getXValueByIdx(idx, main)
 }
@@ -93,78 +95,95 @@ export function webChart_getXInPanelByTimeStamp(
  */
 export function indexOnEndlessAxis(time: number, panel: _PanelParam): number | undefined {
   const main = webChart_GetMainPanelByPanel(panel)
-  return main && indexOfTime(time, main, endlessIndexOfFutureTime)
+  if (!main) return undefined
+  const slotMs = slotMsOnEndlessAxis(main)
+  const pastIndex = indexOfPastTime(time, main, slotMs)
+  if (pastIndex !== undefined) return pastIndex
+
+  const lastSlot = lastPreparedSlot(main)
+  if (!lastSlot) return undefined
+  if (time >= lastSlot.s) return lastSlot.idx - Math.floor((time - lastSlot.s) / slotMs)
+  return 0 - findStartedSlot(main.x_stand_array, time)
 }
 
 /** Returns the slot of an index that `indexOnEndlessAxis` has returned. */
 export function slotOnEndlessAxis(idx: number, panel: _PanelParam): TimeSlot {
   const main = webChart_GetMainPanelByPanel(panel)
-  const lastSlot = main?.x_stand_array.at(-1)
-  if (!main || !lastSlot) return getTimestampInPanel(idx, panel)
-  const lastIndex = 1 - main.x_stand_array.length
-  if (idx >= lastIndex) return getTimestampInPanel(idx, panel)
+  const lastSlot = main && lastPreparedSlot(main)
+  if (!lastSlot) return getTimestampInPanel(idx, panel)
 
-  const periodMs = getPeriodDate(main.period).v
-  const start = lastSlot.s + (lastIndex - idx) * periodMs
-  return { s: start, e: start + periodMs }
+  const slotMs = slotMsOnEndlessAxis(main)
+  const bars = barsOfPanel(main)
+  const slotAt = (s: number) => ({ s, e: s + slotMs })
+  if (idx < lastSlot.idx) return slotAt(lastSlot.s + (lastSlot.idx - idx) * slotMs)
+  const isBeforeTicks = isTickPeriod(main.period) && idx >= bars.length
+  if (isBeforeTicks) return slotAt(bars[bars.length - 1].t - (idx + 1 - bars.length) * slotMs)
+  return getTimestampInPanel(idx, panel)
 }
 
-function indexOfTime(time: number, panel: _PanelParam, findFutureIndex: typeof indexOfFutureTime): number | undefined {
+/**
+ * Returns the duration of the slots before the oldest bar and after the last prepared slot. A tick has no duration, so
+ * tick charts continue in seconds.
+ */
+const slotMsOnEndlessAxis = ({ period }: _PanelParam): number =>
+  isTickPeriod(period) ? SECOND : getPeriodDate(period).v
+
+/**
+ * Returns the index and the start of the slot from which the endless axis continues. On a tick chart, this is the newest
+ * tick, because live ticks don't arrive at the times of the prepared slots.
+ */
+function lastPreparedSlot(panel: _PanelParam): { idx: number; s: number } | undefined {
+  if (isTickPeriod(panel.period)) {
+    const newestTick = barsOfPanel(panel)[0]
+    return newestTick && { idx: 0, s: newestTick.t }
+  }
+  const slots = panel.x_stand_array
+  return slots.length > 0 ? { idx: 1 - slots.length, s: slots[slots.length - 1].s } : undefined
+}
+
+/**
+ * Returns the index of the bar for a time, or of a slot before the oldest bar. Undefined for a time after the newest bar,
+ * and without bars.
+ */
+function indexOfPastTime(time: number, panel: _PanelParam, slotMs: number): number | undefined {
   const bars = barsOfPanel(panel)
   const newestBar = bars[0]
   const oldestBar = bars.at(-1)
-  if (!newestBar || !oldestBar) return findFutureIndex(time, panel)
+  if (!newestBar || !oldestBar) return undefined
+  // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts counts as
+  // the later start.
+  if (time < oldestBar.t) return bars.length - 1 + Math.floor((oldestBar.t - time) / slotMs)
 
-  if (time < oldestBar.t) {
-    // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts counts as
-    // the later start.
-    const periodMs = getPeriodDate(panel.period).v
-    return bars.length - 1 + Math.floor((oldestBar.t - time) / periodMs)
-  }
   // A bar of the Tick period can end at the time when it begins.
   const isWithinBars = time < newestBar.te || time === newestBar.t
-  return isWithinBars ? findBarIndexByTime(bars, time) : findFutureIndex(time, panel)
+  return isWithinBars ? findBarIndexByTime(bars, time) : undefined
 }
 
 /**
  * Returns the index of the slot that contains a time: 0 for the newest bar, -1 for the first future slot, and so on.
  * `slots` begins with the slot of the newest bar.
  */
-function indexOfFutureTime(time: number, { x_stand_array: slots }: _PanelParam): number | undefined {
+function indexOfFutureTime(time: number, slots: readonly TimeSlot[]): number | undefined {
   // The end of the newest bar belongs to the next slot, even if that slot begins later, after a break in trading.
   if (time === slots[0]?.e) return -1
-  // A binary search for the first slot that ends after `time`. An hour slot can extend into the next session, and then
-  // contains the time instead of the next slot.
+  let position = findStartedSlot(slots, time)
+  // An hour slot can extend into the next session, and then contains the time instead of the next slot.
+  while (slots[position - 1]?.e > time) position--
+  // `-position` would be -0 for the newest bar.
+  return slots[position]?.e > time ? 0 - position : undefined
+}
+
+/** Returns the position of the last slot that begins at `time` or earlier, or -1 if there is none. */
+function findStartedSlot(slots: readonly TimeSlot[], time: number): number {
+  // A binary search for the first slot that begins later.
   let from = 0
   let to = slots.length
   while (from < to) {
     const middle = (from + to) >> 1
-    if (slots[middle].e > time) to = middle
+    if (slots[middle].s > time) to = middle
     else from = middle + 1
   }
-  // In a break in trading, this slot begins later.
-  const containsTime = slots[from]?.s <= time
-  // `-from` would be -0 for the newest bar.
-  return containsTime ? 0 - from : undefined
-}
-
-/** Like `indexOfFutureTime`, but for `indexOnEndlessAxis`. */
-function endlessIndexOfFutureTime(time: number, { x_stand_array: slots, period }: _PanelParam): number | undefined {
-  const lastSlot = slots.at(-1)
-  if (!lastSlot) return undefined
-  if (time >= lastSlot.e) {
-    const periodsAfterLastSlot = Math.floor((time - lastSlot.s) / getPeriodDate(period).v)
-    return 1 - slots.length - periodsAfterLastSlot
-  }
-  // A binary search for the last slot that begins at `time` or earlier.
-  let from = 0
-  let to = slots.length - 1
-  while (from < to) {
-    const middle = (from + to + 1) >> 1
-    if (slots[middle].s <= time) from = middle
-    else to = middle - 1
-  }
-  return 0 - from
+  return from - 1
 }
 
 /** Returns the panels that move together with a panel: its main panel, and the other sub-panels. */

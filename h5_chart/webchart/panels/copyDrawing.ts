@@ -1,7 +1,6 @@
 /** Copies a drawing within its panel. */
 import { getValueByY } from '../axes/priceScale'
-import { getXValueByIdx, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
-import { getTimestampInPanel } from '../bars/futureSlots'
+import { getXValueByIdx, slotOnEndlessAxis, webChart_getXInPanelByTimeStamp } from '../axes/viewport'
 import { HISTORY_EVENTS, webchart_history_center } from '../history/log'
 import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { savedCopy } from '../objects/transientState'
@@ -93,10 +92,10 @@ function findTarget(point: DrawPoint, panel: _PanelParam, keepsTimeInSlot: boole
   // Indexes count back from the newest bar, so a smaller one is further right.
   const xIdx = originalIdx - copyDistance.slots
   const x = getXValueByIdx(xIdx, panel)
-  const slotStart = getTimestampInPanel(xIdx, panel).s
+  const slotStart = slotOnEndlessAxis(xIdx, panel).s
   if (!keepsTimeInSlot || slotStart === 0) return { xIdx, x, t: slotStart }
 
-  const originalSlotStart = getTimestampInPanel(originalIdx, panel).s
+  const originalSlotStart = slotOnEndlessAxis(originalIdx, panel).s
   const timeInSlot = (point.t ?? 0) - originalSlotStart
   return { xIdx, x, t: slotStart + timeInSlot }
 }

@@ -3,6 +3,7 @@ import { getYaxisValue } from '../../axes/priceScale'
 import { getXValueByIdx } from '../../axes/viewport'
 import { webchart_history_center } from '../../history/log'
 import { convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../../objects/drawObj'
+import { webChart_CopyDrawObj } from '../../panels/copyDrawing'
 import { webChart_SetCurrentToolType } from '../../panels/currentTool'
 import { webChart_RedrawPanel } from '../../render/panelRedraw'
 import { _drawObjArray, engine, panelPointsMap } from '../../state/engine'
@@ -294,6 +295,10 @@ test('on a tick chart, a moved drawing from another period stays in the future',
     return line.points.map(({ t }) => t)
   }
   expect(moveBy(0)).toEqual([ticks[20].t, tomorrow])
-  // After the prepared slots, a slot of a tick chart lasts 1 ms.
-  expect(moveBy(-5 * main.wItem)).toEqual([ticks[25].t, tomorrow - 5])
+  // After the newest tick, a slot lasts a second.
+  expect(moveBy(-5 * main.wItem)).toEqual([ticks[25].t, tomorrow - 5000])
+
+  const yesterday = ticks[99].t - 24 * 3_600_000
+  line.points = [{ x: 0, y: 0, t: yesterday, yPrice: '100' }]
+  expect(webChart_CopyDrawObj(line).points[0].t, 'a copy lies two slots to the right').toBe(yesterday + 2000)
 })
