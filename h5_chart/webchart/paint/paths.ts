@@ -4,7 +4,7 @@
 import type { ChartObject, Point } from '../state/records'
 import { webChart_LineType } from '../vocabulary/enumerations'
 import { setContext, setLineStyle } from './lineStyle'
-import { withoutDistantParts } from './segments'
+import { isDistant, withoutDistantParts } from './segments'
 
 type Context = CanvasRenderingContext2D
 
@@ -17,19 +17,37 @@ export function setPen(ctx: Context, { lineColor, lineStyle, lineWidth }: LineSt
   setLineStyle(ctx, lineStyle || webChart_LineType.SOLID, width)
 }
 
+/**
+ * Like `setPen`, for a curve through or around these points. If one of them is months away, the curve is painted without
+ * dashes: there would be so many that the page would freeze.
+ */
+export function setCurvePen(ctx: Context, style: LineStyle, points: readonly Point[]): void {
+  setPen(ctx, style)
+  if (points.some(isDistant)) ctx.setLineDash([])
+}
+
 /** Paints a straight line in the current style. */
 export function strokeLine(ctx: Context, x1: number, y1: number, x2: number, y2: number): void {
+  const line = [
+    { x: x1, y: y1 },
+    { x: x2, y: y2 },
+  ]
+  const [start, end] = withoutDistantParts(line)
+  if (!start) return
+  startDashesAt(ctx, line[0], start)
   ctx.beginPath()
-  ctx.moveTo(x1, y1)
-  ctx.lineTo(x2, y2)
+  ctx.moveTo(start.x, start.y)
+  ctx.lineTo(end.x, end.y)
   ctx.stroke()
+  ctx.lineDashOffset = 0
 }
 
 /** Paints one line through all points. Its corners are joined, and its dashes continue around them. */
 export function strokePath(ctx: Context, style: LineStyle, points: readonly Point[]): void {
-  const paintedPoints = withoutDistantParts(points)
   setPen(ctx, style)
-  if (paintedPoints !== points) startDashesAt(ctx, points[0], paintedPoints[0])
+  const paintedPoints = withoutDistantParts(points)
+  if (paintedPoints.length === 0) return
+  startDashesAt(ctx, points[0], paintedPoints[0])
   ctx.beginPath()
   for (const { x, y } of paintedPoints) ctx.lineTo(x, y)
   ctx.stroke()
@@ -37,7 +55,7 @@ export function strokePath(ctx: Context, style: LineStyle, points: readonly Poin
 }
 
 /** Lets the dashes begin at the start of the whole line, so that they move with the chart. */
-export function startDashesAt(ctx: Context, lineStart: Point, paintedStart: Point): void {
+function startDashesAt(ctx: Context, lineStart: Point, paintedStart: Point): void {
   ctx.lineDashOffset = Math.hypot(paintedStart.x - lineStart.x, paintedStart.y - lineStart.y)
 }
 

@@ -20,23 +20,34 @@ export const neighbours = <Item>(items: readonly Item[]): [Item, Item][] =>
 /** Returns the segments that connect neighbouring points. */
 export const polylineSegments = (points: readonly Point[]): HitSegment[] => neighbours(points)
 
-/** Maximum distance of a painted position from the left edge of the panel, in px. */
-const maxPaintedX = 10_000
-const isDistant = ({ x }: Point): boolean => Math.abs(x) > maxPaintedX
+/**
+ * Maximum distance from the top left corner of the panel in px, in each direction, up to which lines are painted with all
+ * details.
+ */
+export const maxPaintedDistance = 10_000
+
+/** Whether dashes up to this point would take long to paint. */
+export const isDistant = ({ x, y }: Point): boolean =>
+  Math.abs(x) > maxPaintedDistance || Math.abs(y) > maxPaintedDistance
 
 /**
- * Returns the points of a line without the parts that are far outside the panel. A dashed line to a point that is
- * months away would take long to paint, because it has hundreds of thousands of dashes.
+ * Returns the points of a line without the parts that are far to the left or right of the panel. A dashed line to a
+ * point that is months away would take long to paint, because it has hundreds of thousands of dashes.
  */
 export const withoutDistantParts = (line: readonly Point[]): readonly Point[] =>
   line.length > 1 && line.some(isDistant) ? polylineSegments(line).flatMap(nearPartOf) : line
 
-function nearPartOf([from, to]: HitSegment): readonly Point[] {
-  if (from.x === to.x) return [from, to]
-  return [from, to].map(({ x }) => {
-    const nearX = Math.min(Math.max(x, -maxPaintedX), maxPaintedX)
-    return pointOnLine(from, to, (nearX - from.x) / (to.x - from.x))
-  })
+/** Returns the ends of the part of a segment that isn't distant, or no points if the whole segment is. */
+function nearPartOf([from, to]: HitSegment): Point[] {
+  const isLeft = from.x < -maxPaintedDistance && to.x < -maxPaintedDistance
+  const isRight = from.x > maxPaintedDistance && to.x > maxPaintedDistance
+  return isLeft || isRight ? [] : [nearEnd(from, to), nearEnd(to, from)]
+}
+
+/** Returns the end of a segment, or if that is distant, the point where the segment comes near the panel. */
+function nearEnd(end: Point, otherEnd: Point): Point {
+  const nearX = Math.min(Math.max(end.x, -maxPaintedDistance), maxPaintedDistance)
+  return nearX === end.x ? end : pointOnLine(end, otherEnd, (nearX - end.x) / (otherEnd.x - end.x))
 }
 
 /** Returns the sides of a polygon. The last side leads back to the first corner. */

@@ -13,7 +13,7 @@ import type { ArrowOptions } from './shared/arrows'
 import { controlPointThrough, curvePath, fitControlPoints, isNearCurve, pointOnCurve } from './shared/bezier'
 import { boundsOfShape } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { setPen } from './shared/strokes'
+import { setCurvePen } from './shared/strokes'
 
 interface CurveOptions extends ArrowOptions {
   /** 1 after the points that bend the line have been added to the drawing. */
@@ -44,7 +44,7 @@ abstract class BentLine extends Chart_DrawTools_common_channel<CurveOptions> {
     // An arrow head has the direction of the curve's outer tenth.
     if (lineLeftArrow === webChart_LineArrow.ARROW) drawOpenArrow(ctx, drawing, pointOnCurve(curve, 0.1), start)
     if (lineRightArrow === webChart_LineArrow.ARROW) drawOpenArrow(ctx, drawing, pointOnCurve(curve, 0.9), end)
-    setPen(ctx, drawing)
+    setCurvePen(ctx, drawing, points)
     ctx.stroke(curvePath(curve))
   }
 

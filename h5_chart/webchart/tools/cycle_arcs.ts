@@ -9,7 +9,7 @@ import type { _PanelParam, Drawing, Point } from '../state/records'
 import { webChart_ToolType } from '../vocabulary/toolTypes'
 import { boundsAround } from './shared/bounds'
 import { Chart_DrawTools_common_channel } from './shared/classTool'
-import { type FillOptions, fillBackground, setPen } from './shared/strokes'
+import { type FillOptions, fillBackground, setCurvePen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -73,7 +73,7 @@ export class DrawTools_time_cycles extends Chart_DrawTools_common_channel<FillOp
 
 function paintSemicircles(ctx: Context, drawing: Drawing<FillOptions>, radius: number, panelWidth: number): void {
   const [p1, p2] = drawing.points
-  setPen(ctx, drawing)
+  setCurvePen(ctx, drawing, drawing.points)
   ctx.beginPath()
   for (const centreX of cycleCentres(p1, p2, panelWidth)) ctx.arc(centreX, p1.y, radius, Math.PI, 2 * Math.PI)
   fillBackground(ctx, drawing)

@@ -51,7 +51,7 @@ export const fibonacci_arc: DrawTool<FibonacciOptions> = {
     const trendLine = paintTrendLine(ctx, drawing)
     if (showBg) fillRings(ctx, levels, fillAlpha / 100, traceArc)
     const labels = levels.map((level) => {
-      strokeCurve(ctx, level.style, () => traceArc(level))
+      strokeCurve(ctx, level.style, drawing.points, () => traceArc(level))
       const labelY = areArcsBelow ? centre.y + level.radius : centre.y - level.radius
       return writeLabel(ctx, drawing, level, { x: centre.x - labelGap, y: labelY }, 'right')
     })

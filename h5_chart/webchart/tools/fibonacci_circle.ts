@@ -82,7 +82,7 @@ export const fibonacci_circle: DrawTool<CircleOptions> = {
     if (drawing.showBg) fillRings(ctx, levels, drawing.fillAlpha / 100, ({ ellipse }) => traceEllipse(ctx, ellipse))
     const labels = levels.flatMap((level) => {
       const { style, ellipse } = level
-      strokeCurve(ctx, style, () => traceEllipse(ctx, ellipse))
+      strokeCurve(ctx, style, drawing.points, () => traceEllipse(ctx, ellipse))
       const bottom = { x: ellipse.x - labelGap, y: ellipse.y + ellipse.b }
       return drawing.showHorizontalPosition ? [writeLabel(ctx, drawing, level, bottom, 'right')] : []
     })

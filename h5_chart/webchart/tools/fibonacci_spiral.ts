@@ -80,7 +80,7 @@ export const fibonacci_spiral: DrawTool<SpiralOptions> = {
     const rayEnd = endOfRay(p1, p2, plotArea(panel))
     ctx.lineCap = 'round'
     strokePath(ctx, drawing, [p1, rayEnd])
-    strokeCurve(ctx, drawing, () => {
+    strokeCurve(ctx, drawing, drawing.points, () => {
       for (const { x, y, r, startAngle, endAngle, angleState } of spiralArcs(drawing.points, drawing)) {
         ctx.arc(x, y, r, startAngle, endAngle, angleState)
       }

@@ -138,7 +138,7 @@ export const fibonacci_wedge: DrawTool<WedgeOptions> = {
     const labels: HitRect[] = []
     for (const level of levels) {
       const { x, y, r, startAngle, endAngle, angleState } = level.arc
-      strokeCurve(ctx, level.style, () => ctx.arc(x, y, r, startAngle, endAngle, angleState))
+      strokeCurve(ctx, level.style, drawing.points, () => ctx.arc(x, y, r, startAngle, endAngle, angleState))
       if (drawing.showHorizontalPosition) labels.push(paintLabel(ctx, drawing, level))
     }
 

@@ -39,8 +39,7 @@ function paintTriangle(ctx: CanvasRenderingContext2D, drawing: Drawing<AreaOptio
   const edges = polygonSides(triangle)
   setPen(ctx, drawing)
   ctx.setLineDash([5, 5])
-  // Each edge is a path of its own, because the apex may be far away: for a path with a single line, the browser
-  // computes only the visible dashes.
+  // `strokeLine` paints only the dashes near the panel, because the apex may be far away.
   for (const [from, to] of edges) strokeLine(ctx, from.x, from.y, to.x, to.y)
   ctx.setLineDash([])
   fillAreas(ctx, drawing, [triangle])

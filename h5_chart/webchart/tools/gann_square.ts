@@ -160,7 +160,8 @@ export class DrawTools_gann_fixed_quare extends LineTool<SquareOptions> {
         })
       })
     }
-    for (const { radius, style } of arcs) strokeCurve(ctx, style, () => traceArc(ctx, centre, grid, radius, 'forwards'))
+    for (const { radius, style } of arcs)
+      strokeCurve(ctx, style, points, () => traceArc(ctx, centre, grid, radius, 'forwards'))
   }
 
   /** Paints a horizontal and a vertical line for each level. */

@@ -20,7 +20,7 @@ import './line_horizontal'
 import './line_oblique'
 import './line_vertical'
 import { angleBetween, durationText, statisticsOf, volumeText } from './shared/statistics'
-import { strokeLine, strokePath, strokeSegments } from './shared/strokes'
+import { setPen, strokeCurve, strokeLine, strokePath, strokeSegments } from './shared/strokes'
 
 const HOUR = 3_600_000
 let panel: _PanelParam
@@ -264,22 +264,42 @@ test('a dashed line between distant points is only painted near the panel, and l
   const [from, to] = [-30_003, 60_000].map((x) => ({ x, y: 50 + x / 1000 }))
   const wholeLine = createContext()
   Object.assign(wholeLine, { lineWidth: 2 }).setLineDash([12, 12])
-  strokeLine(wholeLine, from.x, from.y, to.x, to.y)
+  wholeLine.moveTo(from.x, from.y)
+  wholeLine.lineTo(to.x, to.y)
+  wholeLine.stroke()
   const expectedPixels = pixelsOf(wholeLine)
   expect(expectedPixels.some((value) => value > 200)).toBe(true)
 
   const style = { lineColor: '#000000', lineWidth: 2, lineStyle: webChart_LineType.DASHED }
+  const steepDistantLeg = [to, { x: to.x + 1, y: to.y + 1000 }] as const
   const painters: ((ctx: CanvasRenderingContext2D) => void)[] = [
-    (ctx) => strokePath(ctx, style, [from, to]),
-    (ctx) => strokeSegments(ctx, style, [[from, to]]),
+    (ctx) => strokePath(ctx, style, [from, ...steepDistantLeg]),
+    (ctx) => strokeSegments(ctx, style, [[from, to], steepDistantLeg]),
+    (ctx) => {
+      setPen(ctx, style)
+      strokeLine(ctx, from.x, from.y, to.x, to.y)
+    },
   ]
   for (const paint of painters) {
     const ctx = createContext()
     const lineTo = vi.spyOn(ctx, 'lineTo')
     paint(ctx)
-    expect(Math.max(...lineTo.mock.calls.map(([x]) => x))).toBeLessThan(20_000)
+    expect(Math.max(...lineTo.mock.calls.flat().map(Math.abs))).toBeLessThan(20_000)
     expect(pixelsOf(ctx).every((value, i) => Math.abs(value - expectedPixels[i]) < 10)).toBe(true)
   }
+})
+
+test('a curve around a distant point is painted without dashes, which would block the page', () => {
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const style = { lineColor: '#000000', lineWidth: 2, lineStyle: webChart_LineType.DASHED }
+  const dashesOfCircle = (centre: Point) => {
+    const { x, y } = centre
+    strokeCurve(ctx, style, [centre], () => ctx.arc(x, y, Math.hypot(x, y), 0, 2 * Math.PI))
+    return ctx.getLineDash()
+  }
+  expect(dashesOfCircle({ x: 1000, y: 100 })).toEqual([12, 12])
+  expect(dashesOfCircle({ x: 1e6, y: 100 })).toEqual([])
+  expect(dashesOfCircle({ x: 100, y: -1e6 })).toEqual([])
 })
 
 test('an angle line keeps its angle and its length when the chart zooms', () => {

@@ -20,7 +20,7 @@ import { curvePath, pointOnCurve, pointsAlongCurve } from './shared/bezier'
 import { boundsAround } from './shared/bounds'
 import { paintIcon } from './shared/infoBox'
 import { type PointStatistics, statisticsOf, translate } from './shared/statistics'
-import { polylineSegments, setPen } from './shared/strokes'
+import { polylineSegments, setCurvePen } from './shared/strokes'
 
 type Context = CanvasRenderingContext2D
 
@@ -119,7 +119,7 @@ function boxBeside({ x, y }: Point, width: number, isAbove: boolean): HitRect {
 function paintCurve(ctx: Context, drawing: Forecast): HitSegment[] {
   const [source, target] = drawing.points
   const curve = [source, { x: target.x, y: source.y }, target]
-  setPen(ctx, drawing)
+  setCurvePen(ctx, drawing, drawing.points)
   ctx.stroke(curvePath(curve))
   // The arrow head has the direction in which the last tenth of the curve runs.
   drawLineArrow(ctx, drawing, pointOnCurve(curve, 0.9), target)

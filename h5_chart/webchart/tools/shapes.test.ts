@@ -18,7 +18,7 @@ import { apexOf } from './shape_arc'
 import { ellipseEquation, ellipseThrough } from './shape_ellipse'
 import { rotatedCorners } from './shape_rotate_rectangle'
 import { webChart_addImage } from './shared/addImage'
-import { fitControlPoints, pointOnCurve } from './shared/bezier'
+import { curvePath, fitControlPoints, isNearCurve, pointOnCurve } from './shared/bezier'
 import { finishDrawingObj } from './shared/lifeCycle'
 import './all'
 import { webChart_ZoomOutKLine } from './zoomIn'
@@ -55,6 +55,24 @@ test('ellipseEquation returns 0 on the outline, and its result grows from the in
   expect(testPoints.map(({ x, y }) => ellipseEquation(x, y, ellipse))).toEqual(
     [0, 0, 0.02, -1].map((n) => expect.closeTo(n)),
   )
+})
+
+test('a curve to a point that is months away is painted near the panel, and can be hit there', () => {
+  // The parabola y = x² / 1000.
+  const curve = [0, 1e6, 2e6].map((x, i) => ({ x, y: i === 2 ? 4e9 : 0 }))
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const addLine = vi.spyOn(Path2D.prototype, 'lineTo')
+  const path = curvePath(curve)
+  expect(addLine).toHaveBeenCalled()
+  addLine.mockRestore()
+  for (const [x, y, isOnCurve] of [
+    [200, 40, true],
+    [300, 90, true],
+    [300, 100, false],
+  ] as const) {
+    expect(ctx.isPointInStroke(path, x, y)).toBe(isOnCurve)
+    expect(isNearCurve(x, y, curve, 2)).toBe(isOnCurve)
+  }
 })
 
 test('fitControlPoints returns the result of a gradient descent with 3000 steps', () => {

@@ -3,9 +3,10 @@
  * through given points. A curve is an array of its start, its control points and its end. Used by the curve tools, the
  * arc and the price forecast.
  */
+import { middleOf } from '../../paint/geometry'
 import type { Point } from '../../state/records'
 import { boundsAround } from './bounds'
-import { isNearPolyline } from './strokes'
+import { isNearPolyline, maxPaintedDistance, neighbours } from './strokes'
 
 /** Returns the sum of all points, each multiplied by the weight with the same index. */
 function weightedSum(points: readonly Point[], weights: readonly number[]): Point {
@@ -20,15 +21,42 @@ function weightedSum(points: readonly Point[], weights: readonly number[]): Poin
 export function curvePath(curve: readonly Point[]): Path2D {
   const path = new Path2D()
   path.moveTo(curve[0].x, curve[0].y)
-  // A curve with one control point.
-  if (curve.length === 3) {
-    const [, control, end] = curve
-    path.quadraticCurveTo(control.x, control.y, end.x, end.y)
-  } else {
-    const [, control1, control2, end] = curve
-    path.bezierCurveTo(control1.x, control1.y, control2.x, control2.y, end.x, end.y)
+  for (const part of partsOf(curve)) {
+    const end = part[part.length - 1]
+    const [, control1, control2] = part
+    if (part.length === 2) path.lineTo(end.x, end.y)
+    else if (part.length === 3) path.quadraticCurveTo(control1.x, control1.y, end.x, end.y)
+    else path.bezierCurveTo(control1.x, control1.y, control2.x, control2.y, end.x, end.y)
   }
   return path
+}
+
+/**
+ * Divides a curve to points that are months away, because a browser needs up to a second to paint it: into short curves
+ * near the panel, and straight lines elsewhere. Returns any other curve as a whole.
+ */
+function partsOf(curve: readonly Point[]): (readonly Point[])[] {
+  const { left, top, right, bottom } = boundsAround(curve, 0, 0)
+  const isBeside = left > maxPaintedDistance || right < -maxPaintedDistance
+  const isAboveOrBelow = top > maxPaintedDistance || bottom < -maxPaintedDistance
+  if (isBeside || isAboveOrBelow) return [[curve[0], curve[curve.length - 1]]]
+
+  const size = Math.max(right - left, bottom - top)
+  const isLong = size > maxPaintedDistance && Number.isFinite(size)
+  return isLong ? halvesOf(curve).flatMap(partsOf) : [curve]
+}
+
+/** Returns the two curves that together look like `curve`, and meet where its parameter is 0.5. */
+function halvesOf(curve: readonly Point[]): Point[][] {
+  const firstHalf: Point[] = []
+  const secondHalf: Point[] = []
+  let points = curve
+  while (points.length > 0) {
+    firstHalf.push(points[0])
+    secondHalf.unshift(points[points.length - 1])
+    points = neighbours(points).map(([from, to]) => middleOf(from, to))
+  }
+  return [firstHalf, secondHalf]
 }
 
 /** Returns the point of a curve for the parameter `t`, which is 0 at the start and 1 at the end. */
@@ -82,11 +110,13 @@ export function fitControlPoints(start: Point, quarter: Point, threeQuarters: Po
 
 /** Whether a position is at most `tolerance` px away from a curve. */
 export function isNearCurve(x: number, y: number, curve: readonly Point[], tolerance: number): boolean {
-  // A curve never leaves the box around its points and control points.
-  const { left, top, right, bottom } = boundsAround(curve, tolerance, tolerance)
-  const isOutsideBox = x < left || x > right || y < top || y > bottom
-  if (isOutsideBox) return false
-  const end = curve[curve.length - 1]
-  // `pointsAlongCurve` omits the end.
-  return isNearPolyline(x, y, [...pointsAlongCurve(curve), end], tolerance)
+  return partsOf(curve).some((part) => {
+    // A curve never leaves the box around its points and control points.
+    const { left, top, right, bottom } = boundsAround(part, tolerance, tolerance)
+    const isOutsideBox = x < left || x > right || y < top || y > bottom
+    if (isOutsideBox) return false
+    const end = part[part.length - 1]
+    // `pointsAlongCurve` omits the end.
+    return isNearPolyline(x, y, [...pointsAlongCurve(part), end], tolerance)
+  })
 }

@@ -11,7 +11,7 @@ import { setContext } from '../../paint/lineStyle'
 import type { _PanelParam, Drawing, Point } from '../../state/records'
 import { boundsOfShape } from './bounds'
 import { type Handle, paintHandles } from './handles'
-import { type FillOptions, setPen } from './strokes'
+import { type FillOptions, setCurvePen } from './strokes'
 
 interface ShapeGeometry {
   readonly outline: Path2D
@@ -73,7 +73,7 @@ export function movePoints({ points }: Drawing, panel: _PanelParam, xOffset: num
 }
 
 export function strokeAndFill(ctx: CanvasRenderingContext2D, drawing: ShapeDrawing, outline: Path2D): void {
-  setPen(ctx, drawing)
+  setCurvePen(ctx, drawing, drawing.points)
   ctx.stroke(outline)
   if (!drawing.showBg) return
   setContext(ctx, { fillStyle: drawing.fillColor })

@@ -4,12 +4,12 @@ import { crispPen } from '../../paint/crispLines'
 import { distanceToSegment } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
-import { fillBetween, setPen, startDashesAt } from '../../paint/paths'
-import { polylineSegments, withoutDistantParts } from '../../paint/segments'
+import { fillBetween, setCurvePen, strokeLine } from '../../paint/paths'
+import { polylineSegments } from '../../paint/segments'
 import type { Point } from '../../state/records'
 import type { Level, LineStyle } from './levels'
 
-export { fillBetween, setPen, strokeLine, strokePath } from '../../paint/paths'
+export { fillBetween, setCurvePen, setPen, strokeLine, strokePath } from '../../paint/paths'
 export * from '../../paint/segments'
 
 type Context = CanvasRenderingContext2D
@@ -24,30 +24,25 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
   const slopedWidth = lineWidth ?? 1
   const { lineWidth: sharpWidth, lineCentre } = crispPen(ctx, slopedWidth)
   setContext(ctx, { strokeStyle: lineColor ?? '' })
-  for (const segment of segments) {
-    const [from, to] = withoutDistantParts(segment)
+  for (const [from, to] of segments) {
     const isVertical = from.x === to.x
     const isHorizontal = from.y === to.y
     const width = isVertical || isHorizontal ? sharpWidth : slopedWidth
     setContext(ctx, { lineWidth: width })
     setLineStyle(ctx, lineStyle, width)
-    startDashesAt(ctx, segment[0], from)
-
-    ctx.beginPath()
-    ctx.moveTo(isVertical ? lineCentre(from.x) : from.x, isHorizontal ? lineCentre(from.y) : from.y)
-    ctx.lineTo(isVertical ? lineCentre(to.x) : to.x, isHorizontal ? lineCentre(to.y) : to.y)
-    ctx.stroke()
+    if (isVertical) strokeLine(ctx, lineCentre(from.x), from.y, lineCentre(to.x), to.y)
+    else if (isHorizontal) strokeLine(ctx, from.x, lineCentre(from.y), to.x, lineCentre(to.y))
+    else strokeLine(ctx, from.x, from.y, to.x, to.y)
   }
-  ctx.lineDashOffset = 0
 }
 
 /** Whether a position is at most `tolerance` px away from the line through all points. */
 export const isNearPolyline = (x: number, y: number, points: readonly Point[], tolerance: number): boolean =>
   polylineSegments(points).some(([from, to]) => distanceToSegment(x, y, from.x, from.y, to.x, to.y) <= tolerance)
 
-/** Strokes the path that `tracePath` adds to the canvas. */
-export function strokeCurve(ctx: Context, style: LineStyle, tracePath: () => void): void {
-  setPen(ctx, style)
+/** Strokes the path that `tracePath` adds to the canvas. `points` are those of the drawing. */
+export function strokeCurve(ctx: Context, style: LineStyle, points: Line, tracePath: () => void): void {
+  setCurvePen(ctx, style, points)
   ctx.beginPath()
   tracePath()
   ctx.stroke()
