@@ -117,6 +117,16 @@ test('dragging a colour in the edit toolbar causes one redraw per frame, and one
   expect(drawing.lineColor).toBe('#333333ff')
 })
 
+test('the settings sheet shows the time of a point that is months ahead', async () => {
+  const drawing = addDrawing(T.SLASH)
+  const t = Date.UTC(2024, 5, 3, 12)
+  Object.assign(drawing.points[1], { x: 1e6, t })
+  await open(drawing)
+  sheetButton('Coordinates').click()
+  await nextTick()
+  expect(document.querySelector('.van-popup')?.textContent).toContain('2024/06/03 12:00')
+})
+
 test('changing the opacity of a drawing with several colours keeps the colour of each line', () => {
   const drawing = addDrawing(T.FIBONACCI_RETRACEMENT_LEVELS)
   const getColours = (): string[] => drawing.lineList.map(({ lineColor }: { lineColor: string }) => lineColor)
