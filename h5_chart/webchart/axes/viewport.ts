@@ -11,9 +11,11 @@ import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, objSelAssistMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import { plotWidth } from '../state/plot'
-import type { _PanelParam, TimeSlot } from '../state/records'
-import { SECOND } from '../time/lengths'
+import type { _PanelParam, TimeSlot, TradingWeek } from '../state/records'
+import { MINUTE, SECOND, WEEK } from '../time/lengths'
 import { getPeriodDate } from '../time/periodCodes'
+import { timeToMinutes } from '../time/sessions'
+import { peiodUnitType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
@@ -90,8 +92,8 @@ export function webChart_getXInPanelByTimeStamp(
 
 /**
  * Returns the index of the slot for a time, for points of drawings. Unlike with `webChart_getXInPanelByTimeStamp`, each
- * future time has a slot: in a break in trading, the one before the break, as between two bars. After the last prepared
- * slot, the axis continues in whole periods. Undefined while the chart is empty.
+ * future time has a slot: in a break in trading, the one before the break, as between two bars. Before the oldest bar and
+ * after the last prepared slot, the slots have an average distance. Undefined while the chart is empty.
  */
 export function indexOnEndlessAxis(time: number, panel: _PanelParam): number | undefined {
   const main = webChart_GetMainPanelByPanel(panel)
@@ -116,17 +118,37 @@ export function slotOnEndlessAxis(idx: number, panel: _PanelParam): TimeSlot {
   const bars = barsOfPanel(main)
   const slotAt = (s: number) => ({ s, e: s + slotMs })
   if (idx < lastSlot.idx) return slotAt(lastSlot.s + (lastSlot.idx - idx) * slotMs)
-  const isBeforeTicks = isTickPeriod(main.period) && idx >= bars.length
-  if (isBeforeTicks) return slotAt(bars[bars.length - 1].t - (idx + 1 - bars.length) * slotMs)
+  const isBeforeBars = idx >= bars.length
+  if (isBeforeBars && isShorterThanDay(main)) return slotAt(bars[bars.length - 1].t - (idx + 1 - bars.length) * slotMs)
   return getTimestampInPanel(idx, panel)
 }
 
+const isShorterThanDay = ({ period }: _PanelParam): boolean => getPeriodDate(period).type < peiodUnitType.day
+
 /**
- * Returns the duration of the slots before the oldest bar and after the last prepared slot. A tick has no duration, so
- * tick charts continue in seconds.
+ * Returns the average time from one slot to the next, for the slots before the oldest bar and after the last prepared
+ * slot. It includes the time in which the market is closed. Otherwise, a line that was drawn on a long period would have
+ * another price on a short one.
  */
-const slotMsOnEndlessAxis = ({ period }: _PanelParam): number =>
-  isTickPeriod(period) ? SECOND : getPeriodDate(period).v
+function slotMsOnEndlessAxis(panel: _PanelParam): number {
+  // A tick has no duration.
+  if (isTickPeriod(panel.period)) return SECOND
+  const periodMs = getPeriodDate(panel.period).v
+  const slotsPerWeek = isShorterThanDay(panel) ? countSlots(panel.trading_session.ori_array, periodMs) : 0
+  // Symbols without trading hours have no slots in this week.
+  return slotsPerWeek > 0 ? Math.round(WEEK / slotsPerWeek) : periodMs
+}
+
+function countSlots(tradingWeek: TradingWeek, periodMs: number): number {
+  let count = 0
+  for (const sessions of tradingWeek) {
+    for (const { open, close } of sessions) {
+      const sessionMs = (timeToMinutes(close) - timeToMinutes(open)) * MINUTE
+      count += Math.ceil(sessionMs / periodMs)
+    }
+  }
+  return count
+}
 
 /**
  * Returns the index and the start of the slot from which the endless axis continues. On a tick chart, this is the newest
@@ -150,8 +172,8 @@ function indexOfPastTime(time: number, panel: _PanelParam, slotMs: number): numb
   const newestBar = bars[0]
   const oldestBar = bars.at(-1)
   if (!newestBar || !oldestBar) return undefined
-  // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts counts as
-  // the later start.
+  // Older slots begin a whole number of `slotMs` before the oldest bar. A time between two of these starts counts as the
+  // later start.
   if (time < oldestBar.t) return bars.length - 1 + Math.floor((oldestBar.t - time) / slotMs)
 
   // A bar of the Tick period can end at the time when it begins.
