@@ -6,14 +6,14 @@
  * slot is `wItem` px further to the left. Future slots have negative indices.
  */
 import { barsOfPanel, findBarIndexByTime, getElement, getFirstElementIdx, isTickPeriod } from '../bars/barStore'
-import { getTimestampInPanel } from '../bars/futureSlots'
+import { getTimestampInPanel, tradingWeekOf } from '../bars/futureSlots'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, objSelAssistMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import { plotWidth } from '../state/plot'
 import type { _PanelParam, TimeSlot, TradingWeek } from '../state/records'
 import { MINUTE, SECOND, WEEK } from '../time/lengths'
-import { getPeriodDate } from '../time/periodCodes'
+import { getCustomPeriodStatus, getPeriodDate } from '../time/periodCodes'
 import { timeToMinutes } from '../time/sessions'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -118,34 +118,39 @@ export function slotOnEndlessAxis(idx: number, panel: _PanelParam): TimeSlot {
   const bars = barsOfPanel(main)
   const slotAt = (s: number) => ({ s, e: s + slotMs })
   if (idx < lastSlot.idx) return slotAt(lastSlot.s + (lastSlot.idx - idx) * slotMs)
-  const isBeforeBars = idx >= bars.length
-  if (isBeforeBars && isShorterThanDay(main)) return slotAt(bars[bars.length - 1].t - (idx + 1 - bars.length) * slotMs)
+  const isBeforeBars = bars.length > 0 && idx >= bars.length
+  if (isBeforeBars) return slotAt(bars[bars.length - 1].t - (idx + 1 - bars.length) * slotMs)
   return getTimestampInPanel(idx, panel)
 }
 
-const isShorterThanDay = ({ period }: _PanelParam): boolean => getPeriodDate(period).type < peiodUnitType.day
-
 /**
  * Returns the average time from one slot to the next, for the slots before the oldest bar and after the last prepared
- * slot. It includes the time in which the market is closed. Otherwise, a line that was drawn on a long period would have
- * another price on a short one.
+ * slot. It includes the time in which the market is closed. Otherwise, a line would have another price on each period.
  */
-function slotMsOnEndlessAxis(panel: _PanelParam): number {
+function slotMsOnEndlessAxis({ period: periodCode, trading_session }: _PanelParam): number {
+  const period = getPeriodDate(periodCode)
   // A tick has no duration.
-  if (isTickPeriod(panel.period)) return SECOND
-  const periodMs = getPeriodDate(panel.period).v
-  const slotsPerWeek = isShorterThanDay(panel) ? countSlots(panel.trading_session.ori_array, periodMs) : 0
+  if (period.type === peiodUnitType.tick) return SECOND
+  if (period.type > peiodUnitType.day) return period.v
+  const tradingDays = tradingWeekOf(trading_session).filter((sessions) => sessions.length > 0)
+  const slotsPerWeek =
+    period.type === peiodUnitType.day
+      ? tradingDays.length / period.n
+      : countSlots(tradingDays, period.v, getCustomPeriodStatus(periodCode))
   // Symbols without trading hours have no slots in this week.
-  return slotsPerWeek > 0 ? Math.round(WEEK / slotsPerWeek) : periodMs
+  return slotsPerWeek > 0 ? Math.round(WEEK / slotsPerWeek) : period.v
 }
 
-function countSlots(tradingWeek: TradingWeek, periodMs: number): number {
+/** Returns the number of slots on all days. With `spansBreaks`, a slot continues after a break within the day. */
+function countSlots(tradingDays: TradingWeek, periodMs: number, spansBreaks: boolean): number {
   let count = 0
-  for (const sessions of tradingWeek) {
+  for (const sessions of tradingDays) {
+    let slotsMs = 0
     for (const { open, close } of sessions) {
       const sessionMs = (timeToMinutes(close) - timeToMinutes(open)) * MINUTE
-      count += Math.ceil(sessionMs / periodMs)
+      slotsMs += spansBreaks ? sessionMs : Math.ceil(sessionMs / periodMs) * periodMs
     }
+    count += Math.ceil(slotsMs / periodMs)
   }
   return count
 }

@@ -110,7 +110,7 @@ function createSlotRequest(bar: BarTimes, panel: _PanelParam, period: PeriodDate
 }
 
 /** Returns the trading hours of the exchange. If its trading days cross midnight, returns those in its virtual zone. */
-function tradingWeekOf({ trading_across_status, origin_trading_hour, ori_array }: TradingSession): TradingWeek {
+export function tradingWeekOf({ trading_across_status, origin_trading_hour, ori_array }: TradingSession): TradingWeek {
   const virtualWeek = trading_across_status ? origin_trading_hour : undefined
   return virtualWeek ?? ori_array
 }
