@@ -123,16 +123,29 @@ export function slotOnEndlessAxis(idx: number, panel: _PanelParam): TimeSlot {
   return getTimestampInPanel(idx, panel)
 }
 
+/** The last computed distance for each trading week. Computing it for each point in each frame would be slow. */
+const slotDistances = new WeakMap<TradingWeek, { period: string; ms: number }>()
+
 /**
  * Returns the average time from one slot to the next, for the slots before the oldest bar and after the last prepared
  * slot. It includes the time in which the market is closed. Otherwise, a line would have another price on each period.
  */
-function slotMsOnEndlessAxis({ period: periodCode, trading_session }: _PanelParam): number {
+function slotMsOnEndlessAxis({ period, trading_session }: _PanelParam): number {
+  const tradingWeek = tradingWeekOf(trading_session)
+  let distance = slotDistances.get(tradingWeek)
+  if (distance?.period !== period) {
+    distance = { period, ms: computeSlotDistance(tradingWeek, period) }
+    slotDistances.set(tradingWeek, distance)
+  }
+  return distance.ms
+}
+
+function computeSlotDistance(tradingWeek: TradingWeek, periodCode: string): number {
   const period = getPeriodDate(periodCode)
   // A tick has no duration.
   if (period.type === peiodUnitType.tick) return SECOND
   if (period.type > peiodUnitType.day) return period.v
-  const tradingDays = tradingWeekOf(trading_session).filter((sessions) => sessions.length > 0)
+  const tradingDays = tradingWeek.filter((sessions) => sessions.length > 0)
   const slotsPerWeek =
     period.type === peiodUnitType.day
       ? tradingDays.length / period.n
