@@ -117,14 +117,14 @@ test('dragging a colour in the edit toolbar causes one redraw per frame, and one
   expect(drawing.lineColor).toBe('#333333ff')
 })
 
-test('the settings sheet shows the time of a point that is months ahead', async () => {
+test('the settings sheet shows the times of points that are months away', async () => {
   const drawing = addDrawing(T.SLASH)
-  const t = Date.UTC(2024, 5, 3, 12)
-  Object.assign(drawing.points[1], { x: 1e6, t })
+  Object.assign(drawing.points[0], { x: -1e6, t: Date.UTC(2023, 5, 5, 12) })
+  Object.assign(drawing.points[1], { x: 1e6, t: Date.UTC(2024, 5, 3, 12) })
   await open(drawing)
   sheetButton('Coordinates').click()
   await nextTick()
-  expect(document.querySelector('.van-popup')?.textContent).toContain('2024/06/03 12:00')
+  expect(document.querySelector('.van-popup')?.textContent).toMatch(/2023\/06\/05 12:00.*2024\/06\/03 12:00/)
 })
 
 test('changing the opacity of a drawing with several colours keeps the colour of each line', () => {

@@ -123,7 +123,7 @@ export function drawTimeInXAxis(ctx: Context, drawObj: DrawObj, panelParam: _Pan
   const { x_axis, height } = panelParam
   const mainPanel = webChart_GetMainPanelByPanel(panelParam)
   const { right } = plotArea(panelParam)
-  // A saved drawing has no x position until the bars of its time are loaded.
+  // A saved drawing has no x position until the chart has bars.
   const isVisible = x >= 0 && x <= right
   if (!x_axis.visibility || !mainPanel || !isVisible) return
 
