@@ -56,7 +56,11 @@ export function strokePath(ctx: Context, style: LineStyle, points: readonly Poin
 
 /** Lets the dashes begin at the start of the whole line, so that they move with the chart. */
 function startDashesAt(ctx: Context, lineStart: Point, paintedStart: Point): void {
-  ctx.lineDashOffset = Math.hypot(paintedStart.x - lineStart.x, paintedStart.y - lineStart.y)
+  if (paintedStart === lineStart) return
+  const distance = Math.hypot(paintedStart.x - lineStart.x, paintedStart.y - lineStart.y)
+  const patternLength = ctx.getLineDash().reduce((sum, length) => sum + length, 0)
+  // Browsers round a large offset, so the dashes would jump while the chart scrolls.
+  if (patternLength > 0) ctx.lineDashOffset = distance % patternLength
 }
 
 /** Fills the area between two lines whose points have the same order, or the area within a single line. */

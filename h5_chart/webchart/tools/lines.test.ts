@@ -287,6 +287,18 @@ test('a dashed line between distant points is only painted near the panel, and l
     expect(Math.max(...lineTo.mock.calls.flat().map(Math.abs))).toBeLessThan(20_000)
     expect(pixelsOf(ctx).every((value, i) => Math.abs(value - expectedPixels[i]) < 10)).toBe(true)
   }
+
+  // A dash and the gap after it are 24 px long.
+  const [pixels, pixelsOfLongLine] = [0, 24e7].map((distance) => {
+    const ctx = createContext()
+    strokePath(
+      ctx,
+      style,
+      [from.x - distance, to.x].map((x) => ({ x, y: 50 })),
+    )
+    return pixelsOf(ctx)
+  })
+  expect(pixelsOfLongLine).toEqual(pixels)
 })
 
 test('a curve around a distant point is painted without dashes, which would block the page', () => {
