@@ -108,32 +108,40 @@ test('a time is found in its bar, in a future slot, or in a slot before the olde
   expect(indexOnEndlessAxis(nextSession, addPanel('empty'))).toBeUndefined()
 })
 
-test.each([
-  // A day has two full hours in the morning, and two and a half in the afternoon.
-  { period: 'H1', slotsPerWeek: 5 * (2 + 3) },
-  { period: 'H4', slotsPerWeek: 5 * (1 + 1) },
-  // Slots of custom periods continue after the break at noon.
-  { period: 'H3', slotsPerWeek: 5 * 2 },
-  { period: 'H12', slotsPerWeek: 5 },
-  { period: 'D1', slotsPerWeek: 5 },
-  { period: 'W1', slotsPerWeek: 1 },
-])(
-  'for drawings, a distant week has $slotsPerWeek slots of $period, as a week of trading',
-  ({ period, slotsPerWeek }) => {
-    const panel = addPanel('stock', makeBars(4), { period })
-    const tradingDay = [
-      { open: 930, close: 1130 },
-      { open: 1300, close: 1530 },
-    ]
-    panel.trading_session.ori_array = [[], tradingDay, tradingDay, tradingDay, tradingDay, tradingDay, []]
-    panel.x_stand_array = makeBars(1).map(({ t, te }) => ({ s: t, e: te }))
-    const [newest, , , oldest] = makeBars(4)
-    const times = [newest.t + 8 * 7 * 24 * hour, oldest.t - 8 * 7 * 24 * hour]
-    const indices = [-8 * slotsPerWeek, 3 + 8 * slotsPerWeek]
-    expect(times.map((time) => indexOnEndlessAxis(time, panel))).toEqual(indices)
-    expect(indices.map((idx) => slotOnEndlessAxis(idx, panel).s)).toEqual(times)
-  },
-)
+test('for drawings, a distant week has as many slots as a week of trading, in each period', () => {
+  const panel = addPanel('stock', makeBars(4))
+  const tradingDay = [
+    { open: 930, close: 1130 },
+    { open: 1300, close: 1530 },
+  ]
+  panel.trading_session.ori_array = [[], tradingDay, tradingDay, tradingDay, tradingDay, tradingDay, []]
+  panel.x_stand_array = makeBars(1).map(({ t, te }) => ({ s: t, e: te }))
+  const [newest, , , oldest] = makeBars(4)
+  const times = [newest.t + 8 * 7 * 24 * hour, oldest.t - 8 * 7 * 24 * hour]
+  const slotsPerWeek = {
+    // A day has two full hours in the morning, and two and a half in the afternoon.
+    H1: 5 * (2 + 3),
+    H4: 5 * (1 + 1),
+    // Slots of custom periods continue after the break at noon.
+    H3: 5 * 2,
+    H12: 5,
+    D1: 5,
+    D5: 1,
+    W1: 1,
+  }
+  for (const [period, slotCount] of Object.entries(slotsPerWeek)) {
+    panel.period = period
+    const indices = [-8 * slotCount, 3 + 8 * slotCount]
+    expect(
+      times.map((time) => indexOnEndlessAxis(time, panel)),
+      period,
+    ).toEqual(indices)
+    expect(
+      indices.map((idx) => slotOnEndlessAxis(idx, panel).s),
+      period,
+    ).toEqual(times)
+  }
+})
 
 test('on a tick chart, the time axis of drawings continues in seconds on both sides, so that lines keep their slope', () => {
   const second = 1000

@@ -109,6 +109,11 @@ test('a finished drawing stays at its time and price when the chart is scrolled'
   const thirdBarTime = makeBars(3)[2].t
   expect(line.points[0]).toMatchObject({ x: 291, xIdx: 2, t: thirdBarTime, yPrice: '100.00' })
 
+  // The index from a longer period can be that of the bar before.
+  line.points[0].xIdx = 3
+  convertPanelIdxPrice2PanelXy(line, main)
+  expect(line.points[0]).toMatchObject({ x: 290, xIdx: 2 })
+
   line.points[0].t = thirdBarTime + 60_000
   line.points[0].x += main.x
   line.points[0].y = 196
@@ -130,8 +135,10 @@ test('a finished drawing stays at its time and price when the chart is scrolled'
     { t: futureTime, yPrice: '99.00' },
   ])
 
-  line.points[1].t = undefined
-  expect(convertPanelIdxPrice2PanelXy(line, main), 'a point without a time').toBe(false)
+  for (const invalidTime of [undefined, Number.NaN]) {
+    line.points[1].t = invalidTime
+    expect(convertPanelIdxPrice2PanelXy(line, main), 'a point without a time').toBe(false)
+  }
   line.type = T.HORIZONTAL_LINE
   expect(convertPanelIdxPrice2PanelXy(line, main), 'a horizontal line needs no time').toBe(true)
 })

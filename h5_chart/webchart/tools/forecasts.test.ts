@@ -106,12 +106,12 @@ test('a candle forecast that would need too many candles on a short period is pa
   const ctx = document.createElement('canvas').getContext('2d')!
   const forecast = createNewDrawingObj(webChart_ToolType.GHOST_FEED, panel)
   forecast.status = webChart_DrawObjStatus.normal
-  const storedLegs = [10, 6000].map((slotCount) => {
+  const storedLegs = [4000, 6000].map((slotCount) => {
     forecast.points = [0, -slotCount].map((index) => ({ x: getXValueByIdx(index, panel), y: 100 }))
     drawToolModules.find(forecast.type)?.draw(ctx, forecast, panel)
     return forecast.kLineStep.map(({ kLineArr }: { kLineArr: readonly object[] }) => kLineArr.length)
   })
-  expect(storedLegs, 'the candles of the longer period are kept').toEqual([[10], [10]])
+  expect(storedLegs, 'the candles of the longer period are kept').toEqual([[4000], [4000]])
 })
 
 test('the random candles of a forecast stay near the line between its points, even after the points have moved', () => {

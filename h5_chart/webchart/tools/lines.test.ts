@@ -284,6 +284,7 @@ test('a dashed line between distant points is only painted near the panel, and l
     const ctx = createContext()
     const lineTo = vi.spyOn(ctx, 'lineTo')
     paint(ctx)
+    expect(ctx.lineDashOffset, 'the next line begins with a dash').toBe(0)
     expect(Math.max(...lineTo.mock.calls.flat().map(Math.abs))).toBeLessThan(20_000)
     expect(pixelsOf(ctx).every((value, i) => Math.abs(value - expectedPixels[i]) < 10)).toBe(true)
   }
@@ -306,7 +307,7 @@ test('a curve around a distant point is painted without dashes, which would bloc
   const style = { lineColor: '#000000', lineWidth: 2, lineStyle: webChart_LineType.DASHED }
   const dashesOfCircle = (centre: Point) => {
     const { x, y } = centre
-    strokeCurve(ctx, style, [centre], () => ctx.arc(x, y, Math.hypot(x, y), 0, 2 * Math.PI))
+    strokeCurve(ctx, style, [{ x: 0, y: 0 }, centre], () => ctx.arc(x, y, Math.hypot(x, y), 0, 2 * Math.PI))
     return ctx.getLineDash()
   }
   expect(dashesOfCircle({ x: 1000, y: 100 })).toEqual([12, 12])

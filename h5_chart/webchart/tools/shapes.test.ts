@@ -71,6 +71,7 @@ test('a curve to a point that is months away is painted near the panel, and can 
     [300, 100, false],
   ] as const) {
     expect(ctx.isPointInStroke(path, x, y)).toBe(isOnCurve)
+    expect(ctx.isPointInStroke(curvePath([...curve].reverse()), x, y)).toBe(isOnCurve)
     expect(isNearCurve(x, y, curve, 2)).toBe(isOnCurve)
   }
 })
