@@ -296,3 +296,21 @@ test('a tick with a wrong time stops the candles for at most ten seconds, and re
   Object.assign(services, defaultServices)
   eventBus.off('reloadChart', onReload)
 })
+
+test('a tick with a wrong time in a break in trading doesn’t keep the chart from opening bars', async () => {
+  // Noon in New York.
+  vi.setSystemTime(Date.UTC(2026, 2, 19, 16))
+  const steps = createSteps({ symbolId: '', period: '', adjustment: Adjustment.NONE }, ([first]) => first)
+  steps.open()
+  steps.period()
+  controller.changeStock({ symbolId: '5801' })
+  await wait(70_000)
+  tick()
+  tick(8 * hour)
+  for (let i = 0; i < 70; i++) {
+    await wait(1000)
+    tick()
+  }
+  expectMarketBars('after a wrong tick')
+  expect(panelPointsMap[currentPanel()!.name][0].te).toBeGreaterThan(Number(useVarietyStore().stock.time))
+})

@@ -201,14 +201,16 @@ export const useVarietyStore = defineStore('variety', {
 
     /**
      * Reloads the chart if new ticks are older than its newest bar. A tick with a wrong time has then opened this bar, and
-     * the chart would ignore all ticks until the bar begins.
+     * the chart would ignore all ticks until the bar begins. If the wrong time is in a break in trading, the tick has only
+     * skipped the slots before the break, and the chart would open no bars until the break is over.
      */
     replaceFutureBar(): void {
       const { panelData } = useChartStore()
       const newestBarStart = panelPointsMap[panelData.panelName ?? '']?.[0]?.t ?? 0
+      const firstSlotStart = currentPanel()?.x_stand_array[0]?.s ?? 0
       const now = performance.now()
       // Loaded bars may begin slightly in the future.
-      const isTickLate = Number(this.stock.time) + maxRequestMs < newestBarStart
+      const isTickLate = Number(this.stock.time) + maxRequestMs < Math.max(newestBarStart, firstSlotStart)
       if (!isTickLate) {
         this.reloadPauseEnd = Math.max(this.reloadPauseEnd, now + maxLateTicksMs)
         return
