@@ -50,6 +50,8 @@ test.each([
   'the price of a symbol that $person selects is stale after half a second without a response',
   async ({ changeSymbol }) => {
     useVarietyStore().updateStock({ symbolId: '5701', close: '7' }, { isTick: true })
+    changeSymbol({ symbolId: '5601', close: '9', bidPrice: '9.1' })
+    await wait(300)
     changeSymbol({ symbolId: '5702', close: '8', bidPrice: '8.1' })
     await wait(400)
     expect(useVarietyStore().isPriceStale).toBe(false)

@@ -25,8 +25,8 @@ const staleAfterRequestMs = 4000
  */
 const staleAfterReconnectMs = 1000
 /**
- * A price never counts as stale before it has this age, ms. Otherwise, BUY would be disabled most of the time while
- * connections break again and again, although the price is requested every few seconds.
+ * A price doesn't count as stale before it has this age, ms, unless it was discarded. Otherwise, BUY would be disabled
+ * most of the time while connections break again and again, although the price is requested every few seconds.
  */
 const minStaleAge = 4000
 /**
@@ -40,6 +40,17 @@ let snapshotController = new AbortController()
 /** When the price was last requested, ms (`performance.now()`). */
 let lastRequestTime = Number.NEGATIVE_INFINITY
 let nextRequestTimer: ReturnType<typeof setTimeout> | undefined
+/** How often the price was discarded. */
+let discardCount = 0
+
+/** Calls `callback` after `ms`, unless the price is discarded before. */
+function callUnlessDiscarded(callback: () => void, ms: number): void {
+  const count = discardCount
+  setTimeout(() => {
+    if (count === discardCount) callback()
+  }, ms)
+}
+
 // Aborts pending requests, because a phone may deliver old responses after sleep. The price is requested again when
 // the page becomes visible.
 document.addEventListener('visibilitychange', () => snapshotController.abort())
@@ -54,7 +65,7 @@ export const usePriceFeed = defineStore('priceFeed', {
     isPriceStale: false,
     /**
      * When the newest price arrived, ms (`performance.now()`). For a snapshot, this is the time of its request, because a
-     * late response contains an old price.
+     * late response contains an old price. Minus infinity after the price was discarded.
      */
     priceTime: Number.NEGATIVE_INFINITY,
     /** Prices from before this time may be outdated, ms. */
@@ -71,7 +82,7 @@ export const usePriceFeed = defineStore('priceFeed', {
     /** Marks the price as stale after `ms`, unless a newer one replaces it. Later calls don't extend this time. */
     markPriceStaleAfter(ms: number): void {
       const time = performance.now()
-      setTimeout(() => {
+      callUnlessDiscarded(() => {
         this.minPriceTime = Math.max(this.minPriceTime, time)
         this.updateStaleState()
       }, ms)
@@ -82,15 +93,17 @@ export const usePriceFeed = defineStore('priceFeed', {
       const remainingMs = this.priceTime + minStaleAge - performance.now()
       const mayBeOutdated = this.priceTime < this.minPriceTime
       this.isPriceStale = mayBeOutdated && remainingMs <= 0
-      if (mayBeOutdated && remainingMs > 0) setTimeout(() => this.updateStaleState(), remainingMs)
+      if (mayBeOutdated && remainingMs > 0) callUnlessDiscarded(() => this.updateStaleState(), remainingMs)
     },
 
     /**
-     * Call if the price no longer counts, for example because it belongs to another symbol. Ignores pending snapshots.
-     * Doesn't mark the price as live, because the first price of another symbol may be stale, too.
+     * Call if the price no longer counts, for example because it belongs to another symbol. Ignores pending snapshots, and
+     * earlier calls of `markPriceStaleAfter`. Doesn't mark the price as live, because the first price of another symbol may
+     * be stale, too.
      */
     discardPrice(): void {
       snapshotController.abort()
+      discardCount++
       this.priceTime = Number.NEGATIVE_INFINITY
     },
 
