@@ -71,7 +71,7 @@ test('the price line shows the newest price of the loaded bars and the ticks', (
 })
 
 test('the current price is requested until it arrives, unless newer data, another symbol or a replay makes it useless', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: noon + 9000 })
   const snapshot = { ...quote, close: '106', spread: 2, time: noon / 1000 + 9 } as unknown as SnapshotRecord
   const respond = (time = snapshot.time) =>
     new Promise<SnapshotRecord[]>((done) => setTimeout(done, 100, [{ ...snapshot, time }]))
@@ -154,7 +154,7 @@ test('without ticks, a price stays live as long as requests for the price succee
     '107',
   ])
   delay = 100
-  closing.time -= 10
+  closing.time -= 100
   expect(await isStaleAfter(30_000), 'a service that returns an outdated price').toBe(true)
   useReplayStore().$patch({ replayMode: 1 })
   expect(symbolStore.isPriceStale, 'in a replay').toBe(false)
