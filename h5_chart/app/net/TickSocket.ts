@@ -77,7 +77,10 @@ export class TickSocket extends PushSocket {
   private readonly postsnapInterval = 500
   private readonly postsnapRequestTotalCounts = 10
   private postsnapTimer: ReturnType<typeof setInterval> | undefined
-  /** Whether the page still uses the prices that it requests. False as soon as a message has arrived. */
+  /**
+   * Whether the page still uses the prices that this class requests. False as soon as a message arrives, `maxSilenceMs`
+   * have passed without one, or the visibility of the page changes.
+   */
   private needsSnapshots = false
   private readonly decoder = new TextDecoder()
   /** Time when a tick was last logged, ms. */

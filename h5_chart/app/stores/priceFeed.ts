@@ -2,9 +2,10 @@
  * Tracks whether the visible price is live or stale. `stores/variety.ts` reports ticks to this store, and processes the
  * responses.
  *
- * The price is stale if it is more than four seconds old, and a request, a reconnect, a change of the symbol or the user's
- * return to the page has brought no newer one in time. It is requested after each of these events, and every three seconds
- * while no ticks arrive.
+ * After a change of the symbol, or if the page was hidden, the price is stale if no new one arrives within half a second.
+ * After a request or a reconnect, it is stale if no new one arrives in time and it is more than four seconds old. The price
+ * is requested after a change of the symbol, a reconnect and the user's return to the page, and every three seconds while no
+ * ticks arrive.
  */
 import { defineStore } from 'pinia'
 import { eventBus } from '../eventBus'
@@ -20,8 +21,9 @@ const pollInterval = 3000
 /** If a request brings no price within this time, ms, the visible price counts as stale. */
 const staleAfterRequestMs = 4000
 /**
- * If no tick arrives within this time after a reconnect, ms, the price from before counts as stale. Less would disable
- * BUY after each reconnect on a slow network, and more would let the user trade at a stale price.
+ * If no new price arrives within this time after a reconnect, ms, the price from before counts as stale as soon as it is
+ * `minStaleAge` old. Less would disable BUY after reconnects on a slow network, and more would let the user trade at a
+ * stale price.
  */
 const staleAfterReconnectMs = 1000
 /**
