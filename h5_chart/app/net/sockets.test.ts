@@ -354,6 +354,17 @@ test('a price that was three seconds old when a new tick connection opened is st
   newestSocket().closeByServer(4444)
 })
 
+test('a price that arrived just before a new tick connection opened is stale after four seconds, unless a newer one arrives', () => {
+  const feed = usePriceFeed()
+  feed.markPriceLive()
+  vi.advanceTimersByTime(100)
+  eventBus.emit('tick_socket_connected')
+  vi.advanceTimersByTime(3800)
+  expect(feed.isPriceStale).toBe(false)
+  vi.advanceTimersByTime(200)
+  expect(feed.isPriceStale).toBe(true)
+})
+
 test.each([
   { event: 'the newest response', maxSeconds: 6, reconnect: () => {} },
   { event: 'a reconnect', maxSeconds: 3, reconnect: () => eventBus.emit('tick_socket_connected') },
