@@ -14,7 +14,8 @@ test('the chart keeps its view while the user reads the specification, even if a
   const { page } = chart
   await chart.waitForBars()
   await page.getByText('Last 5 Days').waitFor()
-  await chart.scrollBack(40)
+  // The middle of the view is in the middle of a bar, because the price axis may change its width by a few pixels.
+  await chart.scrollBack(40.5)
   const initialTime = await chart.middleTime()
   await page.getByRole('button', { name: 'Specification' }).tap()
   await page.getByText('Click to view').tap()
