@@ -66,7 +66,7 @@ const snapshotTimeStep = 1000
 /** Time between two requests for the next bar, ms, if the chart doesn't know when the next bar begins. */
 const nextBarPollMs = 3000
 
-/** Minimum time since the last correct tick before late ticks reload the chart, ms. */
+/** Late ticks reload the chart if they are the only ones for this time, ms. */
 const maxLateTicksMs = 5000
 /** Minimum time between two reloads because of late ticks, ms. */
 const minReloadInterval = 60_000

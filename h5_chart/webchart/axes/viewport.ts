@@ -6,16 +6,14 @@
  * slot is `wItem` px further to the left. Future slots have negative indices.
  */
 import { barsOfPanel, findBarIndexByTime, getElement, getFirstElementIdx, isTickPeriod } from '../bars/barStore'
-import { getTimestampInPanel, tradingWeekOf } from '../bars/futureSlots'
+import { getTimestampInPanel } from '../bars/futureSlots'
+import { averageSlotDistance } from '../bars/slotDistance'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, objSelAssistMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import { plotWidth } from '../state/plot'
-import type { _PanelParam, TimeSlot, TradingWeek } from '../state/records'
-import { MINUTE, SECOND, WEEK } from '../time/lengths'
-import { getCustomPeriodStatus, getPeriodDate } from '../time/periodCodes'
-import { timeToMinutes } from '../time/sessions'
-import { peiodUnitType } from '../vocabulary/enumerations'
+import type { _PanelParam, TimeSlot } from '../state/records'
+import { getPeriodDate } from '../time/periodCodes'
 import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
 import { webchart_getkLineWidth_by_rateLevel } from '../vocabulary/zoomLevels'
@@ -98,11 +96,11 @@ export function webChart_getXInPanelByTimeStamp(
 export function indexOnEndlessAxis(time: number, panel: _PanelParam): number | undefined {
   const main = webChart_GetMainPanelByPanel(panel)
   if (!main) return undefined
-  const slotMs = slotMsOnEndlessAxis(main)
+  const slotMs = averageSlotDistance(main)
   const pastIndex = indexOfPastTime(time, main, slotMs)
   if (pastIndex !== undefined) return pastIndex
 
-  const lastSlot = lastPreparedSlot(main)
+  const lastSlot = lastKnownSlot(main)
   if (!lastSlot) return undefined
   if (time >= lastSlot.s) return lastSlot.idx - Math.floor((time - lastSlot.s) / slotMs)
   return 0 - findStartedSlot(main.x_stand_array, time)
@@ -111,10 +109,10 @@ export function indexOnEndlessAxis(time: number, panel: _PanelParam): number | u
 /** Returns the slot of an index that `indexOnEndlessAxis` has returned. */
 export function slotOnEndlessAxis(idx: number, panel: _PanelParam): TimeSlot {
   const main = webChart_GetMainPanelByPanel(panel)
-  const lastSlot = main && lastPreparedSlot(main)
+  const lastSlot = main && lastKnownSlot(main)
   if (!lastSlot) return getTimestampInPanel(idx, panel)
 
-  const slotMs = slotMsOnEndlessAxis(main)
+  const slotMs = averageSlotDistance(main)
   const bars = barsOfPanel(main)
   const slotAt = (s: number) => ({ s, e: s + slotMs })
   if (idx < lastSlot.idx) return slotAt(lastSlot.s + (lastSlot.idx - idx) * slotMs)
@@ -123,56 +121,11 @@ export function slotOnEndlessAxis(idx: number, panel: _PanelParam): TimeSlot {
   return getTimestampInPanel(idx, panel)
 }
 
-/** The last computed distance for each trading week. Computing it for each point in each frame would be slow. */
-const slotDistances = new WeakMap<TradingWeek, { period: string; ms: number }>()
-
 /**
- * Returns the average time from one slot to the next, for the slots before the oldest bar and after the last prepared
- * slot. It includes the time in which the market is closed. Otherwise, a line would have another price on each period.
- */
-function slotMsOnEndlessAxis({ period, trading_session }: _PanelParam): number {
-  const tradingWeek = tradingWeekOf(trading_session)
-  let distance = slotDistances.get(tradingWeek)
-  if (distance?.period !== period) {
-    distance = { period, ms: computeSlotDistance(tradingWeek, period) }
-    slotDistances.set(tradingWeek, distance)
-  }
-  return distance.ms
-}
-
-function computeSlotDistance(tradingWeek: TradingWeek, periodCode: string): number {
-  const period = getPeriodDate(periodCode)
-  // A tick has no duration.
-  if (period.type === peiodUnitType.tick) return SECOND
-  if (period.type > peiodUnitType.day) return period.v
-  const tradingDays = tradingWeek.filter((sessions) => sessions.length > 0)
-  const slotsPerWeek =
-    period.type === peiodUnitType.day
-      ? tradingDays.length / period.n
-      : countSlots(tradingDays, period.v, getCustomPeriodStatus(periodCode))
-  // Symbols without trading hours have no slots in this week.
-  return slotsPerWeek > 0 ? Math.round(WEEK / slotsPerWeek) : period.v
-}
-
-/** Returns the number of slots on all days. With `spansBreaks`, a slot continues after a break within the day. */
-function countSlots(tradingDays: TradingWeek, periodMs: number, spansBreaks: boolean): number {
-  let count = 0
-  for (const sessions of tradingDays) {
-    let slotsMs = 0
-    for (const { open, close } of sessions) {
-      const sessionMs = (timeToMinutes(close) - timeToMinutes(open)) * MINUTE
-      slotsMs += spansBreaks ? sessionMs : Math.ceil(sessionMs / periodMs) * periodMs
-    }
-    count += Math.ceil(slotsMs / periodMs)
-  }
-  return count
-}
-
-/**
- * Returns the index and the start of the slot from which the endless axis continues. On a tick chart, this is the newest
+ * Returns the index and the start of the slot after which the endless axis continues in average steps. On a tick chart, this is the newest
  * tick, because live ticks don't arrive at the times of the prepared slots.
  */
-function lastPreparedSlot(panel: _PanelParam): { idx: number; s: number } | undefined {
+function lastKnownSlot(panel: _PanelParam): { idx: number; s: number } | undefined {
   if (isTickPeriod(panel.period)) {
     const newestTick = barsOfPanel(panel)[0]
     return newestTick && { idx: 0, s: newestTick.t }
