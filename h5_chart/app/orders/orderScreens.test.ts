@@ -9,6 +9,7 @@ import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useOrderStore } from '../stores/order'
 import { useReplayStore } from '../stores/replay'
+import { readUnconfirmedOrders } from '../stores/unconfirmedOrders'
 import { useVarietyStore } from '../stores/variety'
 import { OrderType } from '../tables/orders'
 import { ReplayMode, ReplayState } from '../tables/replay'
@@ -155,6 +156,8 @@ test('on a live account, BUY opens the identity check of the host until the page
   main.uid = 7
   await main.getUserAuth()
   expect(await tapBuy()).toEqual({ identityChecks: 1, orders: 1 })
+  // Otherwise, the order would stay in the storage, which other test files share.
+  await expect.poll(readUnconfirmedOrders).toEqual([])
   // The next user signs in before a response about this one has arrived.
   const lateResponse = main.getUserAuth()
   main.clearLoginInfo()
