@@ -71,7 +71,7 @@ test('the price line shows the newest price of the loaded bars and the ticks', (
 })
 
 test('the current price is requested until it arrives, unless newer data, another symbol or a replay makes it useless', async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: noon + 9000 })
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'performance'], now: noon + 9000 })
   const snapshot = { ...quote, close: '106', spread: 2, time: noon / 1000 + 9 } as unknown as SnapshotRecord
   const respond = (time = snapshot.time) =>
     new Promise<SnapshotRecord[]>((done) => setTimeout(done, 100, [{ ...snapshot, time }]))
@@ -79,6 +79,8 @@ test('the current price is requested until it arrives, unless newer data, anothe
   const priceAfter = async (meanwhile = () => {}) => {
     symbolStore.stock.close = '103'
     symbolStore.getSnapshotData()
+    // The next event is later than the request.
+    await vi.advanceTimersByTimeAsync(1)
     meanwhile()
     await vi.advanceTimersByTimeAsync(1500)
     return symbolStore.stock.close
