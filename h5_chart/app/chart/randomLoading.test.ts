@@ -243,7 +243,7 @@ test('bars that the service refused to one account are loaded after a change to 
   expect(panelData.dataCount).toBeGreaterThan(0)
 })
 
-test('a tick with a wrong time stops the candles for at most ten seconds, and reloads the chart at most once a minute', async () => {
+test('a tick with a wrong time stops the candles for at most ten seconds, and reloads the chart only once if the reload fails', async () => {
   const steps = createSteps({ symbolId: '', period: '', adjustment: Adjustment.NONE }, ([first]) => first)
   steps.open()
   steps.period()
@@ -292,7 +292,7 @@ test('a tick with a wrong time stops the candles for at most ten seconds, and re
   tick(8 * hour)
   onReload.mockClear()
   await sendTicks(120)
-  expect(onReload.mock.calls.length, 'while each reload fails').toBeLessThanOrEqual(2)
+  expect(onReload, 'while each reload fails').toHaveBeenCalledOnce()
   Object.assign(services, defaultServices)
   eventBus.off('reloadChart', onReload)
 })

@@ -66,10 +66,11 @@ const snapshotTimeStep = 1000
 /** Time between two requests for the next bar, ms, if the chart doesn't know when the next bar begins. */
 const nextBarPollMs = 3000
 
-/** Late ticks reload the chart if they are the only ones for this time, ms. */
+/**
+ * Ticks are late if an earlier tick has moved the chart ahead of them by more than this time, ms. The chart reloads if all
+ * ticks are late for the same time.
+ */
 const maxLateTicksMs = 5000
-/** Minimum time between two reloads because of late ticks, ms. */
-const minReloadInterval = 60_000
 
 /** Only a replay sets `time`, in seconds, to request the contract terms of that time. */
 interface SymbolQuery {
@@ -102,6 +103,20 @@ function updateClockLag(quoteTime: number, previousTime: number): void {
 
 const isCoveredByBars = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
 
+/**
+ * Returns the time to which ticks have moved the chart: the start of the bar that they have opened, or of the last slot
+ * that they have skipped before a break in trading. Returns 0 if the newest bar was loaded. Loaded bars are never wrong, even
+ * if they begin after the current tick.
+ */
+function timeReachedByTicks(): number {
+  const { panelName = '', newestBarTime } = useChartStore().panelData
+  const newestBarStart = panelPointsMap[panelName]?.[0]?.t ?? 0
+  // The slot of the newest bar, or the last skipped one. On a tick chart, it may begin a second after the newest bar.
+  const [firstSlot] = currentPanel()?.x_stand_array ?? []
+  if (firstSlot?.s > newestBarStart) return firstSlot.s
+  return newestBarStart > newestBarTime ? newestBarStart : 0
+}
+
 /** Loads the contract terms of a symbol for the current trading account. */
 export function loadContractTerms(symbolId: string | undefined, signal: AbortSignal): Promise<Stock | undefined> {
   const { acctId: accountId } = useMainStore()
@@ -131,8 +146,11 @@ export const useVarietyStore = defineStore('variety', {
     replayStock: {} as Stock,
     /** The selected tab of the page: 0 for the quotes, 1 for the contract. */
     tab: 0,
-    /** Until this time, late ticks don't reload the chart, ms (`performance.now()`). */
-    reloadPauseEnd: 0,
+    /**
+     * When late ticks reload the chart, ms (`performance.now()`). Undefined while ticks aren't late, and infinite once the
+     * reload has begun.
+     */
+    reloadTime: undefined as number | undefined,
   }),
 
   getters: {
@@ -200,24 +218,22 @@ export const useVarietyStore = defineStore('variety', {
     },
 
     /**
-     * Reloads the chart if new ticks are older than its newest bar. A tick with a wrong time has then opened this bar, and
-     * the chart would ignore all ticks until the bar begins. If the wrong time is in a break in trading, the tick has only
-     * skipped the slots before the break, and the chart would open no bars until the break is over.
+     * Reloads the chart if a tick with a wrong time has moved it ahead. The chart would otherwise ignore all ticks until
+     * the wrong time, or open no bars for them.
      */
     replaceFutureBar(): void {
       const { panelData } = useChartStore()
-      const newestBarStart = panelPointsMap[panelData.panelName ?? '']?.[0]?.t ?? 0
-      const firstSlotStart = currentPanel()?.x_stand_array[0]?.s ?? 0
-      const now = performance.now()
-      // Loaded bars may begin slightly in the future.
-      const isTickLate = Number(this.stock.time) + maxRequestMs < Math.max(newestBarStart, firstSlotStart)
+      const isTickLate = Number(this.stock.time) + maxLateTicksMs < timeReachedByTicks()
       if (!isTickLate) {
-        this.reloadPauseEnd = Math.max(this.reloadPauseEnd, now + maxLateTicksMs)
+        this.reloadTime = undefined
         return
       }
+      const now = performance.now()
+      this.reloadTime ??= now + maxLateTicksMs
       // While the user is looking at older bars, a reload would keep the newest bar.
-      if (now < this.reloadPauseEnd || viewTargetOf(panelData)) return
-      this.reloadPauseEnd = now + minReloadInterval
+      if (now < this.reloadTime || viewTargetOf(panelData)) return
+      // The listener repeats failed requests.
+      this.reloadTime = Number.POSITIVE_INFINITY
       eventBus.emit('reloadChart')
     },
 
@@ -288,6 +304,8 @@ export const useVarietyStore = defineStore('variety', {
     addQueuedTicks(): void {
       const { panelData } = useChartStore()
       const panel = currentPanel()
+      // After a successful reload, late ticks may reload the chart again, because a queued tick may have a wrong time, too.
+      if (panelData.dataCount > 0) this.reloadTime = undefined
       for (const tickValues of queuedTicks.splice(0)) {
         const tick = transFormTickDataToObj(tickValues)
         const isForChart = tick.symbolId === panel?.stock?.symbolId && Number.isFinite(tick.c)
