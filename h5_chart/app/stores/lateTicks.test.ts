@@ -18,6 +18,7 @@ import { useVarietyStore } from './variety'
 
 const [minute, hour] = [60_000, 3_600_000]
 const gold = '5625'
+const usStock = '5801'
 /** Morning in New York, on a Wednesday. */
 const morning = Date.UTC(2026, 2, 18, 14)
 /** Half an hour after the gold market has opened for Thursday. */
@@ -169,3 +170,13 @@ test.each([
     expectMovingCandles()
   },
 )
+
+test('a tick with a wrong time after the close doesn’t keep the chart from opening the D1 bar of the next day', async () => {
+  const closingTime = Date.UTC(2026, 2, 18, 20)
+  await openChart(usStock, 'D1', closingTime - 10_000)
+  tick()
+  tick(26 * hour)
+  vi.setSystemTime(closingTime + 17.5 * hour)
+  await sendTicks(10)
+  expectMovingCandles()
+})

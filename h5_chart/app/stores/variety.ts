@@ -104,7 +104,7 @@ function updateClockLag(quoteTime: number, previousTime: number): void {
 const isCoveredByBars = (time: number) => time < (panelPointsMap[useChartStore().panelName ?? '']?.[0]?.te ?? 0)
 
 /**
- * Returns the time to which ticks have moved the chart: the start of the bar that they have opened, or of the last slot
+ * Returns the time to which ticks have moved the chart: the start of the bar that they have opened, or the end of the slots
  * that they have skipped before a break in trading. Returns 0 if the newest bar was loaded. Loaded bars are never wrong, even
  * if they begin after the current tick.
  */
@@ -113,7 +113,7 @@ function timeReachedByTicks(): number {
   const newestBarStart = panelPointsMap[panelName]?.[0]?.t ?? 0
   // The slot of the newest bar, or the last skipped one. On a tick chart, it may begin a second after the newest bar.
   const [firstSlot] = currentPanel()?.x_stand_array ?? []
-  if (firstSlot?.s > newestBarStart) return firstSlot.s
+  if (firstSlot?.s > newestBarStart) return firstSlot.e
   return newestBarStart > newestBarTime ? newestBarStart : 0
 }
 
