@@ -4,18 +4,18 @@
  */
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { getYaxisValue } from '../h5_chart/webchart/axes/priceScale'
-import { createNewDrawingObj } from '../h5_chart/webchart/objects/drawObj'
+import { createNewDrawingObj, getPointX } from '../h5_chart/webchart/objects/drawObj'
 import { webChart_CreatePanelParam } from '../h5_chart/webchart/panels/boxes'
 import { webChart_refresh_now } from '../h5_chart/webchart/render/frameLoop'
 import { _drawObjArray, engine, panelPointsMap } from '../h5_chart/webchart/state/engine'
-import type { _PanelParam } from '../h5_chart/webchart/state/records'
+import type { _PanelParam, DrawPoint } from '../h5_chart/webchart/state/records'
 import { startChartPage } from '../h5_chart/webchart/testing/chartPage'
 import { clearCharts, makeBars } from '../h5_chart/webchart/testing/fixtures'
 import { touchAt } from '../h5_chart/webchart/testing/touches'
 import { fullScreenMode } from '../h5_chart/webchart/vocabulary/enumerations'
 import { webChart_ToolType as T } from '../h5_chart/webchart/vocabulary/toolTypes'
 import { addDrawings } from './heavyCharts'
-import { expectCost, measureCosts, paintingWork } from './measure'
+import { costRatio, expectCost, measureCosts, paintingWork } from './measure'
 
 const drawingCount = 100
 
@@ -55,4 +55,20 @@ test(`${drawingCount} drawings are painted, and one of them is dragged, within t
   expect(engine.webchart_current_editObj_isDrag).toBe(true)
   touch.lift()
   expectCost('One step of dragging a drawing', dragCost, paintingWork, 0.7)
+})
+
+test('the slots of distant points are found within the time limit', () => {
+  openFullChart()
+  const week = [1, 2, 3, 4, 5, 6, 7].map(() => [{ open: 930, close: 1600 }])
+  Object.assign(panel.trading_session, { ori_array: week, timezone: 'America/New_York' })
+  const bars = panelPointsMap.main
+  const createPoints = (firstTime: number) =>
+    Array.from({ length: 1000 }, (_, i) => ({ x: 0, y: 0, t: firstTime - i * 3_600_000 }))
+  const findPoints = (points: DrawPoint[]) => () => {
+    for (const point of points) getPointX(point, panel)
+  }
+  const distantPoints = findPoints(createPoints(bars[bars.length - 1].t - 1))
+  const ratio = costRatio(distantPoints, findPoints(createPoints(bars[0].t)))
+  console.info(`A distant point takes ${ratio.toFixed(1)} times as long as one at a loaded bar (limit: 6)`)
+  expect(ratio).toBeLessThan(6)
 })

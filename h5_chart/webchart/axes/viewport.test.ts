@@ -109,14 +109,15 @@ test('a time is found in its bar, in a future slot, or in a slot before the olde
 })
 
 test('for drawings, a distant week has as many slots as a week of trading, in each period', () => {
-  const panel = addPanel('stock', makeBars(4))
+  const [newest, oldest] = makeBars(2, undefined, 24 * hour)
+  const panel = addPanel('stock', [newest, oldest], { x_stand_array: [{ s: newest.t, e: newest.te }] })
+  // Both bars begin when the market opens.
+  panel.trading_session.utc = -2.5
   const tradingDay = [
     { open: 930, close: 1130 },
     { open: 1300, close: 1530 },
   ]
   panel.trading_session.ori_array = [[], tradingDay, tradingDay, tradingDay, tradingDay, tradingDay, []]
-  panel.x_stand_array = makeBars(1).map(({ t, te }) => ({ s: t, e: te }))
-  const [newest, , , oldest] = makeBars(4)
   const times = [newest.t + 8 * 7 * 24 * hour, oldest.t - 8 * 7 * 24 * hour]
   const slotsPerWeek = {
     // A day has two full hours in the morning, and two and a half in the afternoon.
@@ -131,7 +132,7 @@ test('for drawings, a distant week has as many slots as a week of trading, in ea
   }
   for (const [period, slotCount] of Object.entries(slotsPerWeek)) {
     panel.period = period
-    const indices = [-8 * slotCount, 3 + 8 * slotCount]
+    const indices = [-8 * slotCount, 1 + 8 * slotCount]
     expect(
       times.map((time) => indexOnEndlessAxis(time, panel)),
       period,

@@ -7,12 +7,12 @@
  */
 import { barsOfPanel, findBarIndexByTime, getElement, getFirstElementIdx, isTickPeriod } from '../bars/barStore'
 import { getTimestampInPanel } from '../bars/futureSlots'
-import { averageSlotDistance } from '../bars/slotDistance'
+import { countSlots, slotAtDistance } from '../bars/slotCount'
 import { webchartSetCanvasPixelRatio } from '../state/canvas'
 import { engine, objSelAssistMap, parentBoxInfoMap } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import { plotWidth } from '../state/plot'
-import type { _PanelParam, TimeSlot } from '../state/records'
+import type { _PanelParam, KLinePoint, TimeSlot } from '../state/records'
 import { getPeriodDate } from '../time/periodCodes'
 import { page } from '../vocabulary/page'
 import { isIndexType } from '../vocabulary/toolTypes'
@@ -82,8 +82,7 @@ export function webChart_getXInPanelByTimeStamp(
   returnIndex = false,
 ): number | 'N/A' {
   const main = webChart_GetMainPanelByPanel(panel)
-  const idx =
-    main && (indexOfPastTime(time, main, getPeriodDate(main.period).v) ?? indexOfFutureTime(time, main.x_stand_array))
+  const idx = main && (indexOfPastTime(time, main) ?? indexOfFutureTime(time, main.x_stand_array))
   if (idx === undefined) return 'N/A'
   return returnIndex ? idx : getXValueByIdx(idx, main)
 }
@@ -91,18 +90,20 @@ export function webChart_getXInPanelByTimeStamp(
 /**
  * Returns the index of the slot for a time, for points of drawings. Unlike with `webChart_getXInPanelByTimeStamp`, each
  * future time has a slot: in a break in trading, the one before the break, as between two bars. Before the oldest bar and
- * after the last prepared slot, the slots have an average distance. Undefined while the chart is empty.
+ * after the last prepared slot, the slots follow from the trading hours. Undefined while the chart is empty.
  */
 export function indexOnEndlessAxis(time: number, panel: _PanelParam): number | undefined {
   const main = webChart_GetMainPanelByPanel(panel)
   if (!main) return undefined
-  const slotMs = averageSlotDistance(main)
-  const pastIndex = indexOfPastTime(time, main, slotMs)
+  const bars = barsOfPanel(main)
+  const oldestBar = bars.at(-1)
+  if (oldestBar && time < oldestBar.t) return bars.length - 1 - countSlots(oldestBar.t, time, main)
+  const pastIndex = indexOfBarAt(time, bars)
   if (pastIndex !== undefined) return pastIndex
 
   const lastSlot = lastKnownSlot(main)
   if (!lastSlot) return undefined
-  if (time >= lastSlot.s) return lastSlot.idx - Math.floor((time - lastSlot.s) / slotMs)
+  if (time >= lastSlot.s) return lastSlot.idx - countSlots(lastSlot.s, time, main)
   return 0 - findStartedSlot(main.x_stand_array, time)
 }
 
@@ -112,18 +113,16 @@ export function slotOnEndlessAxis(idx: number, panel: _PanelParam): TimeSlot {
   const lastSlot = main && lastKnownSlot(main)
   if (!lastSlot) return getTimestampInPanel(idx, panel)
 
-  const slotMs = averageSlotDistance(main)
   const bars = barsOfPanel(main)
-  const slotAt = (s: number) => ({ s, e: s + slotMs })
-  if (idx < lastSlot.idx) return slotAt(lastSlot.s + (lastSlot.idx - idx) * slotMs)
+  if (idx < lastSlot.idx) return slotAtDistance(lastSlot.s, lastSlot.idx - idx, main)
   const isBeforeBars = bars.length > 0 && idx >= bars.length
-  if (isBeforeBars) return slotAt(bars[bars.length - 1].t - (idx + 1 - bars.length) * slotMs)
+  if (isBeforeBars) return slotAtDistance(bars[bars.length - 1].t, bars.length - 1 - idx, main)
   return getTimestampInPanel(idx, panel)
 }
 
 /**
- * Returns the index and the start of the slot after which the endless axis continues in average steps. On a tick chart, this is the newest
- * tick, because live ticks don't arrive at the times of the prepared slots.
+ * Returns the index and the start of the last slot that is known. On a tick chart, this is the newest tick, because live
+ * ticks don't arrive at the times of the prepared slots.
  */
 function lastKnownSlot(panel: _PanelParam): { idx: number; s: number } | undefined {
   if (isTickPeriod(panel.period)) {
@@ -138,15 +137,21 @@ function lastKnownSlot(panel: _PanelParam): { idx: number; s: number } | undefin
  * Returns the index of the bar for a time, or of a slot before the oldest bar. Undefined for a time after the newest bar,
  * and without bars.
  */
-function indexOfPastTime(time: number, panel: _PanelParam, slotMs: number): number | undefined {
+function indexOfPastTime(time: number, panel: _PanelParam): number | undefined {
   const bars = barsOfPanel(panel)
-  const newestBar = bars[0]
   const oldestBar = bars.at(-1)
-  if (!newestBar || !oldestBar) return undefined
-  // Older slots begin a whole number of `slotMs` before the oldest bar. A time between two of these starts counts as the
+  // Older slots begin a whole number of periods before the oldest bar. A time between two of these starts counts as the
   // later start.
-  if (time < oldestBar.t) return bars.length - 1 + Math.floor((oldestBar.t - time) / slotMs)
+  if (oldestBar && time < oldestBar.t) {
+    return bars.length - 1 + Math.floor((oldestBar.t - time) / getPeriodDate(panel.period).v)
+  }
+  return indexOfBarAt(time, bars)
+}
 
+/** Returns the index of the bar for a time that isn't before the oldest bar. Undefined after the newest bar. */
+function indexOfBarAt(time: number, bars: readonly KLinePoint[]): number | undefined {
+  const newestBar = bars.at(0)
+  if (!newestBar) return undefined
   // A bar of the Tick period can end at the time when it begins.
   const isWithinBars = time < newestBar.te || time === newestBar.t
   return isWithinBars ? findBarIndexByTime(bars, time) : undefined

@@ -30,6 +30,33 @@ export function* groupUnits(intervals: readonly TimeSlot[], unitMs: number, unit
   if (openSlot) yield openSlot
 }
 
+/** The slots that begin in an interval. The distance between their starts is the duration of the period. */
+export interface IntervalSlots {
+  /** The start of the first slot. */
+  readonly start: number
+  readonly count: number
+}
+
+/**
+ * Returns when and how many slots of `groupUnits` begin in each interval, without creating these slots. A week can have
+ * 600,000 of them.
+ */
+export function countSlotsByInterval(
+  intervals: readonly TimeSlot[],
+  unitMs: number,
+  unitsPerSlot: number,
+): IntervalSlots[] {
+  // The last slot of the previous interval continues for this number of units.
+  let missingUnits = 0
+  return intervals.map((interval) => {
+    const start = interval.s + missingUnits * unitMs
+    const remainingUnits = Math.ceil((interval.e - start) / unitMs)
+    const count = Math.max(Math.ceil(remainingUnits / unitsPerSlot), 0)
+    missingUnits = count * unitsPerSlot - remainingUnits
+    return { start, count }
+  })
+}
+
 /**
  * Divides days, weeks or months into groups of `count`, and returns the first and the last one of each group. The last
  * group may be smaller.

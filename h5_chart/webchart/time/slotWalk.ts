@@ -32,6 +32,10 @@ const hasSessions = (tradingWeek: TradingWeek) => tradingWeek.some((sessions) =>
 /** Returns the wall time of an HHMM time on a day. */
 const wallTimeOn = (day: number, hhmm: number) => day * DAY + timeToMinutes(hhmm) * MINUTE
 
+/** Returns the sessions of a day in wall times. */
+export const sessionTimes = (tradingWeek: TradingWeek, day: number): TimeSlot[] =>
+  sessionsOf(tradingWeek, day).map(({ open, close }) => ({ s: wallTimeOn(day, open), e: wallTimeOn(day, close) }))
+
 /**
  * Returns slots of seconds, minutes or hours. With `spansBreaks`, a slot continues after a break within the day, but
  * never on the next day. The last slot of a day ends at the close, even if it is incomplete.
@@ -65,9 +69,9 @@ function* slotsOfDay(sessions: TimeSlot[], unitMs: number, unitsPerSlot: number,
  * its start, and `groupUnits` ignores it.
  */
 function tradingIntervals({ tradingWeek, toInstant }: SlotRequest, day: number, firstStart: number): TimeSlot[] {
-  return sessionsOf(tradingWeek, day).map(({ open, close }) => ({
-    s: Math.max(toInstant(wallTimeOn(day, open)), firstStart),
-    e: toInstant(wallTimeOn(day, close)),
+  return sessionTimes(tradingWeek, day).map(({ s, e }) => ({
+    s: Math.max(toInstant(s), firstStart),
+    e: toInstant(e),
   }))
 }
 
