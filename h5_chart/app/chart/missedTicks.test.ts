@@ -138,6 +138,58 @@ test('the price is requested on the first message of a new tick connection, befo
   expect(getSnapshots).toHaveBeenCalledTimes(21)
 })
 
+/**
+ * Opens a tick connection every 1.1 s for a minute. Each breaks after its first message. `isFailure` decides by the number
+ * of the request for the price whether it fails. `random` determines the delays of repeated requests. Returns the number of
+ * requests, and whether the price ever was stale.
+ */
+async function breakConnections(isFailure: (requestNumber: number) => boolean, random = 0.5) {
+  startWatching()
+  vi.spyOn(Math, 'random').mockReturnValue(random)
+  useVarietyStore().updateStock({ symbolId: '7' }, { isChange: true })
+  let requestCount = 0
+  vi.spyOn(quotesApi, 'getSnapshotByIds').mockImplementation(async () => {
+    if (isFailure(++requestCount)) throw new Error('Too many requests')
+    return [{ symbolId: '7', close: '1' } as SnapshotRecord]
+  })
+  useVarietyStore().getSnapshotData()
+  let wasStale = false
+  for (let i = 0; i < 55; i++) {
+    eventBus.emit('tick_socket_connected')
+    eventBus.emit('tick_socket_heard')
+    await vi.advanceTimersByTimeAsync(1100)
+    wasStale ||= usePriceFeed().isPriceStale
+  }
+  return { requestCount, wasStale }
+}
+
+test('if the price service fails while each tick connection breaks after its first message, the price is requested at most 35 times a minute', async () => {
+  const { requestCount } = await breakConnections(() => true)
+  expect(requestCount).toBeLessThanOrEqual(35)
+})
+
+test.each([0, 0.5])(
+  'the price stays live if every second request for it fails while each tick connection breaks after its first message: random value %s',
+  async (random) => {
+    const { wasStale } = await breakConnections((requestNumber) => requestNumber % 2 === 0, random)
+    expect(wasStale).toBe(false)
+  },
+)
+
+test('a failed request for the price of a new symbol is repeated within a second, although tick connections keep breaking', async () => {
+  startWatching()
+  vi.spyOn(Math, 'random').mockReturnValue(0.5)
+  const snapshot = { symbolId: '7', close: '1' } as SnapshotRecord
+  const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([snapshot])
+  getSnapshots.mockRejectedValueOnce(new Error('Too many requests'))
+  useVarietyStore().updateStock({ symbolId: '7' }, { isChange: true })
+  useVarietyStore().getSnapshotData()
+  eventBus.emit('tick_socket_connected')
+  eventBus.emit('tick_socket_heard')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(usePriceFeed().isPriceStale).toBe(false)
+})
+
 test('a response to a request from before a reconnect counts until four seconds after the request', async () => {
   startWatching()
   const feed = usePriceFeed()

@@ -32,6 +32,11 @@ const staleAfterReconnectMs = 1000
  */
 const minStaleAge = 4000
 /**
+ * While tick connections keep breaking, failed requests are repeated only until the price has this age, or was discarded this
+ * long ago, ms. Each new connection requests the price anyway, so repeated requests would double the load on a failing service.
+ */
+const maxRetryAge = 6000
+/**
  * Time in which a new price must arrive after the user returns to the page or selects another symbol, ms. After that, the
  * old price counts as stale. Until then, the order buttons ignore taps (`orderTap.ts`).
  */
@@ -44,6 +49,8 @@ let lastRequestTime = Number.NEGATIVE_INFINITY
 let nextRequestTimer: ReturnType<typeof setTimeout> | undefined
 /** How often the price was discarded. */
 let discardCount = 0
+/** When the price was last discarded, ms (`performance.now()`). */
+let discardTime = 0
 
 /** Calls `callback` after `ms`, unless the price is discarded before. */
 function callUnlessDiscarded(callback: () => void, ms: number): void {
@@ -106,6 +113,7 @@ export const usePriceFeed = defineStore('priceFeed', {
     discardPrice(): void {
       snapshotController.abort()
       discardCount++
+      discardTime = performance.now()
       this.priceTime = Number.NEGATIVE_INFINITY
     },
 
@@ -138,6 +146,10 @@ export const usePriceFeed = defineStore('priceFeed', {
         if (this.isTickFeedDown && !document.hidden && !useReplayStore().isReplay)
           this.requestPrice(getSymbolId, addSnapshot)
       })
+      const pollTimer = nextRequestTimer
+      /** Whether a new tick connection has replaced the poll by a request of its own. */
+      const isPollReplaced = () => nextRequestTimer !== pollTimer
+      const isPriceOld = () => performance.now() - Math.max(this.priceTime, discardTime) > maxRetryAge
       try {
         await requestUntilAnswered({
           request: async () => {
@@ -151,7 +163,8 @@ export const usePriceFeed = defineStore('priceFeed', {
             startTime === lastRequestTime &&
             this.priceTime < startTime &&
             !signal.aborted &&
-            !useReplayStore().isReplay,
+            !useReplayStore().isReplay &&
+            !(isPollReplaced() && isPriceOld()),
           // While the tick feed is down, a failed request isn't repeated, because the next poll follows soon.
           isRefusal: () => this.isTickFeedDown,
         })
