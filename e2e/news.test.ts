@@ -459,6 +459,22 @@ test.each([
   expect(isVisible).toBe(true)
 })
 
+test('the user can send the forms in the frames of an article, but no form can replace the article', async () => {
+  const page = await openPage('article', { news: null })
+  const targets = ['_top', '_parent', '_self']
+  const forms = targets.map((target) => `<form action="answer" target="${target}"><button>${target}</button></form>`)
+  await page.route('https://poll.invalid/**', (route) => {
+    const isAnswer = route.request().url().includes('answer')
+    return route.fulfill({ contentType: 'text/html', body: isAnswer ? 'Thank you' : forms.join('') })
+  })
+  const news = { newsId: 1, title: 'Poll', content: '<iframe src="https://poll.invalid/"></iframe>' }
+  await callPage(page, 'setHtmlText', 0, news, ANDROID, 0, 0, 1, '', 2, 0, colors)
+  const frame = page.frameLocator('iframe')
+  for (const target of targets) await frame.getByText(target).tap()
+  await frame.getByText('Thank you').waitFor()
+  expect(await page.innerText('.news_title')).toBe('Poll')
+})
+
 test('a publication time is shown in the host’s time zone, even if daylight saving time has begun since the publication', async () => {
   const page = await openPage('article', { news: null }, { timezoneId: 'America/New_York' })
   await page.clock.setFixedTime(Date.UTC(2026, 6, 1))

@@ -157,7 +157,7 @@ test('an article can neither run scripts nor change the page around it, and keep
     <input type="password" name="password"><select><option>1</option></select><textarea>2</textarea>
     <button formaction="https://evil.invalid">Go</button></form>
     <dialog open>over</dialog><div popover="manual" contenteditable>over</div>`
-  const sandbox = 'allow-scripts allow-same-origin allow-popups allow-presentation'
+  const sandbox = 'allow-scripts allow-same-origin allow-forms allow-popups allow-presentation'
   const harmless = `<div class="btn_collect" data-id="4" style="color: red"><i class="icon-h5-collection-def"></i></div>
     <button class="btn_collect" data-id="5">keep</button>
     <iframe src="https://video.invalid/1" allowfullscreen="" frameborder="0" sandbox="${sandbox}"></iframe>

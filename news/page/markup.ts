@@ -142,7 +142,7 @@ function wrapTable(table: Element): void {
 }
 
 /** What foreign web sites in iframes may do. For example, they may not replace the article with a page of their own. */
-const framePermissions = 'allow-scripts allow-same-origin allow-popups allow-presentation'
+const framePermissions = 'allow-scripts allow-same-origin allow-forms allow-popups allow-presentation'
 
 /** Removes iframes that show something other than a foreign web site, and restricts what the others may do. */
 function restrictFrames(article: ParentNode): void {
