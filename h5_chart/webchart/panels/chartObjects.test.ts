@@ -6,6 +6,7 @@ import { convertPanelIdxPrice2PanelXy, createNewDrawingObj } from '../objects/dr
 import { drawToolModules, indexModules } from '../objects/kinds'
 import '../index/profiles_pvp'
 import { webChart_refresh_now } from '../render/frameLoop'
+import { _draw_top_left_hocl_text } from '../render/legendValues'
 import { _drawObjArray, indexDataMap, panelPointsMap, parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetAllDrawIndexFromPanel, webChart_GetObjByName } from '../state/lookups'
 import { webChart_registerMsgHandler } from '../state/messages'
@@ -112,9 +113,11 @@ test('a saved chart is restored even if it and its indicator have the names of b
   webChart_addPoints(chart, [...bars])
   const indicator = createIndicator(T.INDEX_PROFILES_PVP)
   Object.assign(indicator, { name: '__proto__', belong: chart.name, draw_where: chart.name, y_control: chart.name })
-  webChart_InitDraw([indicator], chart.name)
+  const series = { ...indicator, type: T.KLINE }
+  webChart_InitDraw([indicator, series], chart.name)
+  _draw_top_left_hocl_text(chart)
   expect(indexDataMap[indicator.name]).toMatchObject({ end: bars.length })
-  expect('end' in {}, 'other objects are unchanged').toBe(false)
+  expect('end' in {} || 'current_holcData' in {}, 'other objects have changed').toBe(false)
   webChart_DeletePanel(chart.name)
   expect(indexDataMap[indicator.name]).toBeUndefined()
 })

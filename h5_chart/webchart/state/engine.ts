@@ -65,7 +65,7 @@ export const _webchart_panel_maxYaxis_width = createNameMap<number>()
  * The legend's texts for the bar under the crosshair, or for the newest visible bar, by the name of the chart's series
  * object. That name stays the same when the panel is renamed.
  */
-export const webchartKLineDataMap: Record<string, { current_holcData?: SeriesValues }> = {}
+export const webchartKLineDataMap = createNameMap<{ current_holcData?: SeriesValues }>()
 
 class EngineState {
   /** The chart container, the display canvas over all panels, and its context. Set when the engine starts. */
