@@ -18,13 +18,26 @@ export function setPen(ctx: Context, { lineColor, lineStyle, lineWidth }: LineSt
 }
 
 /**
- * Like `setPen`, for a curve through or around these points. If one of them is months away, the curve is painted without
+ * How far the distant points of a dashed curve may be from the top left corner of the panel, in dashes. In the default style
+ * for dashes, this is about 50,000 px.
+ */
+const maxDistanceInDashes = 2100
+
+/**
+ * Like `setPen`, for a curve through or around these points. If one of them is too far away, the curve is painted without
  * dashes: there would be so many that the page would freeze.
  */
 export function setCurvePen(ctx: Context, style: LineStyle, points: readonly Point[]): void {
   setPen(ctx, style)
-  if (points.some(isDistant)) ctx.setLineDash([])
+  if (!points.some(isDistant)) return
+  // The pattern contains the length of each dash and of the gap after it.
+  const dashCount = ctx.getLineDash().length / 2
+  if (dashCount === 0) return
+  const maxDistance = (maxDistanceInDashes * dashPatternLength(ctx)) / dashCount
+  if (points.some(({ x, y }) => Math.max(Math.abs(x), Math.abs(y)) > maxDistance)) ctx.setLineDash([])
 }
+
+const dashPatternLength = (ctx: Context): number => ctx.getLineDash().reduce((sum, length) => sum + length, 0)
 
 /** Paints a straight line in the current style. */
 export function strokeLine(ctx: Context, x1: number, y1: number, x2: number, y2: number): void {
@@ -58,7 +71,7 @@ export function strokePath(ctx: Context, style: LineStyle, points: readonly Poin
 function startDashesAt(ctx: Context, lineStart: Point, paintedStart: Point): void {
   if (paintedStart === lineStart) return
   const distance = Math.hypot(paintedStart.x - lineStart.x, paintedStart.y - lineStart.y)
-  const patternLength = ctx.getLineDash().reduce((sum, length) => sum + length, 0)
+  const patternLength = dashPatternLength(ctx)
   // Browsers round a large offset, so the dashes would jump while the chart scrolls.
   if (patternLength > 0) ctx.lineDashOffset = distance % patternLength
 }

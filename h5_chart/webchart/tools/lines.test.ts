@@ -20,7 +20,7 @@ import './line_horizontal'
 import './line_oblique'
 import './line_vertical'
 import { angleBetween, durationText, statisticsOf, volumeText } from './shared/statistics'
-import { setPen, strokeCurve, strokeLine, strokePath, strokeSegments } from './shared/strokes'
+import { setCurvePen, setPen, strokeCurve, strokeLine, strokePath, strokeSegments } from './shared/strokes'
 
 const HOUR = 3_600_000
 let panel: _PanelParam
@@ -302,7 +302,23 @@ test('a dashed line between distant points is only painted near the panel, and l
   expect(pixelsOfLongLine).toEqual(pixels)
 })
 
-test('a curve around a distant point is painted without dashes, which would block the page', () => {
+test.each([
+  { dashes: 'thick dashes', lineStyle: webChart_LineType.DASHED, lineWidth: 2, maxDistance: 50_000 },
+  { dashes: 'thin dashes', lineStyle: webChart_LineType.DASHED, lineWidth: 1, maxDistance: 25_000 },
+  { dashes: 'thick dots', lineStyle: webChart_LineType.DOTTED, lineWidth: 2, maxDistance: 12_500 },
+  { dashes: 'thin dots', lineStyle: webChart_LineType.DOTTED, lineWidth: 1, maxDistance: 10_000 },
+])('a shape with $dashes is only solid if a point is more than $maxDistance px away', ({ maxDistance, ...style }) => {
+  const ctx = document.createElement('canvas').getContext('2d')!
+  const isSolid = (point: Point) => {
+    setCurvePen(ctx, style, [{ x: 0, y: 0 }, point])
+    return ctx.getLineDash().length === 0
+  }
+  const tooFar = 1.1 * maxDistance
+  expect([isSolid({ x: -maxDistance, y: 100 }), isSolid({ x: 100, y: maxDistance })]).toEqual([false, false])
+  expect([isSolid({ x: -tooFar, y: 100 }), isSolid({ x: 100, y: tooFar })]).toEqual([true, true])
+})
+
+test('the curves of levels around a distant point are painted without dashes, which would block the page', () => {
   const ctx = document.createElement('canvas').getContext('2d')!
   const style = { lineColor: '#000000', lineWidth: 2, lineStyle: webChart_LineType.DASHED }
   const dashesOfCircle = (centre: Point) => {
@@ -311,8 +327,8 @@ test('a curve around a distant point is painted without dashes, which would bloc
     return ctx.getLineDash()
   }
   expect(dashesOfCircle({ x: 1000, y: 100 })).toEqual([12, 12])
-  expect(dashesOfCircle({ x: 1e6, y: 100 })).toEqual([])
-  expect(dashesOfCircle({ x: 100, y: -1e6 })).toEqual([])
+  expect(dashesOfCircle({ x: 11_000, y: 100 })).toEqual([])
+  expect(dashesOfCircle({ x: 100, y: -11_000 })).toEqual([])
 })
 
 test('an angle line keeps its angle and its length when the chart zooms', () => {

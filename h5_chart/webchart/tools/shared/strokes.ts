@@ -4,8 +4,8 @@ import { crispPen } from '../../paint/crispLines'
 import { distanceToSegment } from '../../paint/geometry'
 import type { HitSegment } from '../../paint/hit'
 import { setContext, setLineStyle } from '../../paint/lineStyle'
-import { fillBetween, setCurvePen, strokeLine } from '../../paint/paths'
-import { polylineSegments } from '../../paint/segments'
+import { fillBetween, setPen, strokeLine } from '../../paint/paths'
+import { isDistant, polylineSegments } from '../../paint/segments'
 import type { Point } from '../../state/records'
 import type { Level, LineStyle } from './levels'
 
@@ -40,9 +40,14 @@ export function strokeSegments(ctx: Context, style: LineStyle, segments: readonl
 export const isNearPolyline = (x: number, y: number, points: readonly Point[], tolerance: number): boolean =>
   polylineSegments(points).some(([from, to]) => distanceToSegment(x, y, from.x, from.y, to.x, to.y) <= tolerance)
 
-/** Strokes the path that `tracePath` adds to the canvas. `points` are those of the drawing. */
+/**
+ * Strokes the path that `tracePath` adds to the canvas. `points` are those of the drawing. If one of them is distant, the
+ * path is painted without dashes. `setCurvePen` would allow too many, because a drawing has several such paths, and they
+ * may be much longer than the distance between the points.
+ */
 export function strokeCurve(ctx: Context, style: LineStyle, points: Line, tracePath: () => void): void {
-  setCurvePen(ctx, style, points)
+  setPen(ctx, style)
+  if (points.some(isDistant)) ctx.setLineDash([])
   ctx.beginPath()
   tracePath()
   ctx.stroke()
