@@ -18,15 +18,15 @@ const imageTag = /<img(?:"[^"]*"|'[^']*'|(?!<img)[^'">])*>/gi
 export const wrapImages = (html: string) =>
   html.replace(imageTag, (tag) => `<div class="img_box${tag.includes('img_logo') ? ' img_logo_box' : ''}">${tag}</div>`)
 
-/**
- * Adds "https:" to the URLs that begin with "//". On a page from a local file, they would lead to a file. An image
- * without a URL gets an empty one.
- */
+/** Adds "https:" to a URL that begins with "//". On a page from a local file, such a URL would lead to a file. */
+const completeUrl = (url: string) => (url.startsWith('//') ? `https:${url}` : url)
+
+/** Completes the URLs of all media and links. An image without a URL gets an empty one. */
 export function completeUrls(article: ParentNode): void {
   for (const image of article.querySelectorAll('img:not([src])')) image.setAttribute('src', '')
   for (const name of ['src', 'poster', 'href']) {
     for (const element of article.querySelectorAll(`[${name}^="//"]`))
-      element.setAttribute(name, `https:${element.getAttribute(name)}`)
+      element.setAttribute(name, completeUrl(element.getAttribute(name)!))
   }
   // Contains the URLs of an image for several pixel densities.
   for (const element of article.querySelectorAll('[srcset]')) {
