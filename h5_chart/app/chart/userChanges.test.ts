@@ -50,6 +50,7 @@ import { eventBus } from '../eventBus'
 import { useObjectEdit } from '../screens/useObjectEdit'
 import { setPreference } from '../settings/preferences'
 import { useChartStore } from '../stores/chart'
+import { usePriceFeed } from '../stores/priceFeed'
 import { useVarietyStore } from '../stores/variety'
 import { applyTemplate, createTemplate } from '../templates/chartTemplate'
 import { changeKLineStyle } from './kLineStyle'
@@ -100,6 +101,8 @@ afterEach(() => {
   for (const { type } of webchart_history_center.data.main?.h ?? []) stepTypes.add(type)
   webChart_registerMsgHandler('test')
   eventBus.off('changeAdjustment')
+  // Cancels the store's timers. During the next test, they would make the stores of this test the current ones again.
+  usePriceFeed().discardPrice()
   webchart_history_center.cleanAll()
   clearCharts()
   vi.restoreAllMocks()
