@@ -180,3 +180,15 @@ test('a tick with a wrong time after the close doesn’t keep the chart from ope
   await sendTicks(10)
   expectMovingCandles()
 })
+
+test('the candles move again after a tick with a wrong time, although the connection breaks every four seconds', async () => {
+  await openChart(gold, 'M1', morning)
+  tick()
+  tick(10 * minute)
+  for (let i = 0; i < 3; i++) {
+    await sendTicks(4)
+    eventBus.emit('tick_socket_opened')
+  }
+  await sendTicks(2)
+  expectMovingCandles()
+})

@@ -66,10 +66,9 @@ const snapshotTimeStep = 1000
 /** Time between two requests for the next bar, ms, if the chart doesn't know when the next bar begins. */
 const nextBarPollMs = 3000
 
-/**
- * Ticks are late if an earlier tick has moved the chart ahead of them by more than this time, ms. The chart reloads if all
- * ticks are late for the same time.
- */
+/** Ticks are late if an earlier tick has moved the chart ahead of them by more than this time, ms. */
+const maxAheadMs = 5000
+/** The chart reloads if all ticks are late for this time, ms. */
 const maxLateTicksMs = 5000
 
 /** Only a replay sets `time`, in seconds, to request the contract terms of that time. */
@@ -105,8 +104,8 @@ const isCoveredByBars = (time: number) => time < (panelPointsMap[useChartStore()
 
 /**
  * Returns the time to which ticks have moved the chart: the start of the bar that they have opened, or the end of the slots
- * that they have skipped before a break in trading. Returns 0 if the newest bar was loaded. Loaded bars are never wrong, even
- * if they begin after the current tick.
+ * that they have skipped before a break in trading. Returns 0 if they have done neither since the newest bar was loaded.
+ * Loaded bars count as correct, even if they begin after the current tick.
  */
 function timeReachedByTicks(): number {
   const { panelName = '', newestBarTime } = useChartStore().panelData
@@ -223,7 +222,7 @@ export const useVarietyStore = defineStore('variety', {
      */
     replaceFutureBar(): void {
       const { panelData } = useChartStore()
-      const isTickLate = Number(this.stock.time) + maxLateTicksMs < timeReachedByTicks()
+      const isTickLate = Number(this.stock.time) + maxAheadMs < timeReachedByTicks()
       if (!isTickLate) {
         this.reloadTime = undefined
         return
@@ -304,8 +303,8 @@ export const useVarietyStore = defineStore('variety', {
     addQueuedTicks(): void {
       const { panelData } = useChartStore()
       const panel = currentPanel()
-      // After a successful reload, late ticks may reload the chart again, because a queued tick may have a wrong time, too.
-      if (panelData.dataCount > 0) this.reloadTime = undefined
+      // Late ticks may reload the chart again now, because a queued tick may have a wrong time, too.
+      if (this.reloadTime === Number.POSITIVE_INFINITY && panelData.dataCount > 0) this.reloadTime = undefined
       for (const tickValues of queuedTicks.splice(0)) {
         const tick = transFormTickDataToObj(tickValues)
         const isForChart = tick.symbolId === panel?.stock?.symbolId && Number.isFinite(tick.c)
