@@ -1,6 +1,7 @@
 /**
  * Measures how long a chart with 100 visible drawings takes to paint, also while one of them is dragged. Each frame
- * must leave enough time for the rest of the page.
+ * must leave enough time for the rest of the page. Also measures how long the points of drawings take to find if their bars
+ * aren't loaded.
  */
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { getYaxisValue } from '../h5_chart/webchart/axes/priceScale'

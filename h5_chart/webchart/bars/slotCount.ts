@@ -31,6 +31,7 @@ interface SlotWeek {
 
 /** The last slot week that was created for each trading week. */
 const slotWeeks = new WeakMap<TradingWeek, SlotWeek>()
+/** Limits `begunSlots`. On a tick chart, each tick adds a time. */
 const maxCachedTimes = 100_000
 
 /** Returns by how many slots `to` is later than `from`. Negative if it is earlier. */
