@@ -46,6 +46,12 @@ test.each([
   { effect: 'replaces all bars with a newer batch', type: newer, hours: [11, 10, 9, 8], series: '11b 10b 9b 8b' },
   { effect: 'keeps a bar that a newer batch lacks', type: newer, hours: [11, 10, 8], series: '11b 10b 9s 8b' },
   { effect: 'adds a bar between older ones', type: newer, hours: [11, 9.5], series: '11b 10s 9.5b 9s 8s' },
+  {
+    effect: 'replaces the newest bar if a newer batch has it with a later start',
+    type: newer,
+    hours: [10.5, 9],
+    series: '10.5b 9b 8s',
+  },
   { effect: 'sorts an older batch', type: older, hours: [6, 7, 9, 7], series: '10s 9s 8s 7b 6b' },
   { effect: 'sorts a newer batch', type: newer, hours: [11, 12, 10, 12], series: '12b 11b 10b 9s 8s' },
   { effect: 'ignores a batch within the stored range', type: newer, hours: [9, 8], series: '10s 9s 8s' },

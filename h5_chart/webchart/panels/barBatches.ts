@@ -65,6 +65,9 @@ function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, i
     if (batch.length === 0) return
   }
   if (!isOlder && isTick) removeRepeatedTicks(bars, batch)
+  // Ticks open a D1 bar when the market opens. Some services begin the same bar later, at midnight.
+  const repeatsNewestBar = !isOlder && bars[0]?.t < batch[0].t && batch[0].t < bars[0].te
+  if (repeatsNewestBar) bars.shift()
   mergeBars(bars, batch, isOlder, isTick)
 }
 
