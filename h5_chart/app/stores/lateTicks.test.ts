@@ -51,6 +51,8 @@ async function openChart(symbolId: string, period: string, time: number): Promis
   eventBus.on('reloadChart', onReload)
 }
 
+const newestBar = () => panelPointsMap[currentPanel()!.name][0]
+
 /** Returns the quote of the latest trade at `time`. */
 function quoteAt(time: number) {
   const symbol = symbolById(useVarietyStore().stock.symbolId!)!
@@ -74,7 +76,7 @@ async function sendTicks(seconds: number, delay = 0): Promise<void> {
 
 test.each([
   {
-    situation: 'on the evening before a trading day whose D1 bar begins at midnight',
+    situation: 'on the evening before a trading day whose D1 bar begins at midnight, but this bar follows the price',
     async sendLateTicks() {
       const request = vi.mocked(quotesApi.getOrvKLineData)
       const respond = request.getMockImplementation()!
@@ -86,6 +88,8 @@ test.each([
       })
       await openChart(gold, 'D1', evening)
       await sendTicks(30)
+      expect(newestBar().t, 'the start of the newest bar').toBeGreaterThan(Date.now())
+      expect(newestBar().c).toBe(Number(useVarietyStore().stock.close))
       request.mockImplementation(respond)
     },
   },
@@ -143,17 +147,25 @@ test.each([
   expect(onReload).not.toHaveBeenCalled()
 })
 
+test('a repeated tick of the day before doesn’t change the D1 bar', async () => {
+  await openChart(usStock, 'D1', morning)
+  tick()
+  const bar = { ...newestBar() }
+  useVarietyStore().updateStock(quoteAt(morning - 12 * hour), { isTick: true })
+  expect(newestBar()).toEqual(bar)
+})
+
 /** Expects that the newest bar contains the latest tick. */
 function expectMovingCandles(): void {
   const { time, close } = useVarietyStore().stock
-  const newestBar = panelPointsMap[currentPanel()!.name][0]
-  expect(newestBar.t).toBeLessThanOrEqual(Number(time))
-  expect(newestBar.te).toBeGreaterThan(Number(time))
-  expect(newestBar.c).toBe(Number(close))
+  const { t, te, c } = newestBar()
+  expect(t).toBeLessThanOrEqual(Number(time))
+  expect(te).toBeGreaterThan(Number(time))
+  expect(c).toBe(Number(close))
 }
 
 test.each([
-  { period: 'Tick', timeError: minute },
+  { period: 'Tick', timeError: 15_000 },
   { period: 'M1', timeError: 3 * minute },
   { period: 'D1', timeError: 24 * hour },
   { period: 'W1', timeError: 7 * 24 * hour },

@@ -32,6 +32,7 @@ import { tradeApi } from '../net/tradeApi'
 import type { Stock } from '../records'
 import { omitKeys } from '../storage'
 import { Adjustment } from '../tables/chartSettings'
+import { PeriodUnit } from '../tables/periods'
 import { marketStatusTable, StockStatus, SymbolActive } from '../tables/symbols'
 import { parseTradeSessions } from '../tables/tradeSessions'
 import { waitUntil } from '../waitUntil'
@@ -114,6 +115,18 @@ function timeReachedByTicks(): number {
   const [firstSlot] = currentPanel()?.x_stand_array ?? []
   if (firstSlot?.s > newestBarStart) return firstSlot.e
   return newestBarStart > newestBarTime ? newestBarStart : 0
+}
+
+/**
+ * Returns the time at which a tick is added to the chart. Some services begin a D1 bar at midnight, although it contains the
+ * trades since the market opened on the evening before. Until midnight, ticks are added at the start of this bar, because the
+ * chart ignores older ones.
+ */
+function chartTimeOf(quoteTime: number): number {
+  const chart = useChartStore()
+  const { newestBarTime } = chart.panelData
+  const isNewestBarInFuture = newestBarTime > Date.now() + engine.clockLag
+  return isNewestBarInFuture && chart.getPeriodByName().peiod >= PeriodUnit.day ? newestBarTime : quoteTime
 }
 
 /** Loads the contract terms of a symbol for the current trading account. */
@@ -207,7 +220,7 @@ export const useVarietyStore = defineStore('variety', {
       if (symbolId) set_webchart_stock_detail_msg({ [symbolId]: stock as StockDetail })
       const { panelData } = useChartStore()
       if (!isTick || !panelData.panelName) return
-      const tick = toTickArray(stock)
+      const tick = toTickArray({ ...stock, time: chartTimeOf(quoteTime) })
       if (panelData.loading && this.isReadyForBars()) queuedTicks.push(tick)
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
