@@ -182,6 +182,7 @@ test('a failed request for the price of a new symbol is repeated within a second
   const snapshot = { symbolId: '7', close: '1' } as SnapshotRecord
   const getSnapshots = vi.spyOn(quotesApi, 'getSnapshotByIds').mockResolvedValue([snapshot])
   getSnapshots.mockRejectedValueOnce(new Error('Too many requests'))
+  await vi.advanceTimersByTimeAsync(10_000)
   useVarietyStore().updateStock({ symbolId: '7' }, { isChange: true })
   useVarietyStore().getSnapshotData()
   eventBus.emit('tick_socket_connected')
