@@ -87,10 +87,10 @@ test.each([
         return isDaily ? { ...columns, t: columns.t.map((start) => start + (6 * hour) / 1000) } : columns
       })
       await openChart(gold, 'D1', evening)
+      request.mockImplementation(respond)
       await sendTicks(30)
       expect(newestBar().t, 'the start of the newest bar').toBeGreaterThan(Date.now())
       expect(newestBar().c).toBe(Number(useVarietyStore().stock.close))
-      request.mockImplementation(respond)
     },
   },
   {

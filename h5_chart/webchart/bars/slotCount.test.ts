@@ -82,3 +82,16 @@ test.each([
   const times = [0.5, -0.5, -4].map((hours) => changeTime + hours * hour)
   expect(times.map((time) => indexOnEndlessAxis(time, panel))).toEqual([510, 570, 780])
 })
+
+test('the start of each distant slot leads back to this slot, even if the sessions of a day aren’t in order', () => {
+  const panel = addPanel('chart', makeBars(5, now), { period: 'H1' })
+  const everyDay = Array.from({ length: 7 }, () => [
+    { open: 2100, close: 2400 },
+    { open: 900, close: 1500 },
+  ])
+  webChartSetTradingSession('chart', everyDay, [], 8, '', false)
+  tryNeedMoreFutureTradingTimeInXAaxis(panel, true)
+  const firstFutureIndex = -panel.x_stand_array.length
+  const indices = Array.from({ length: 50 }, (_, i) => [i + 5, firstFutureIndex - i]).flat()
+  expect(indices.map((idx) => indexOnEndlessAxis(slotOnEndlessAxis(idx, panel).s, panel))).toEqual(indices)
+})
