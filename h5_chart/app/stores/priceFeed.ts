@@ -35,7 +35,7 @@ const minStaleAge = 4000
  * While tick connections keep breaking, failed requests are repeated only until the price has this age, or was discarded this
  * long ago, ms. Each new connection requests the price anyway, so repeated requests would double the load on a failing service.
  */
-const maxRetryAge = 6000
+const maxRetryAge = 10_000
 /**
  * Time in which a new price must arrive after the user returns to the page or selects another symbol, ms. After that, the
  * old price counts as stale. Until then, the order buttons ignore taps (`orderTap.ts`).
