@@ -49,8 +49,8 @@ test.each([
   {
     effect: 'replaces the newest bar if a newer batch has it with a later start',
     type: newer,
-    hours: [10.5, 9],
-    series: '10.5b 9b 8s',
+    hours: [11.5, 10.5, 9],
+    series: '11.5b 10.5b 9b 8s',
   },
   { effect: 'sorts an older batch', type: older, hours: [6, 7, 9, 7], series: '10s 9s 8s 7b 6b' },
   { effect: 'sorts a newer batch', type: newer, hours: [11, 12, 10, 12], series: '12b 11b 10b 9s 8s' },
@@ -77,9 +77,9 @@ test('webChart_addPoints merges a batch with more bars than a function call can 
 })
 
 test('a newer batch replaces the stored ticks that it repeats, even if several ticks have the same time', () => {
-  const panel = addPanel('p', barsAt('s', 10, 9, 9, 8), { period: 'Tick' })
+  const panel = addPanel('p', barsAt('s', 10, 9, 9, 8.5), { period: 'Tick' })
   webChart_addPoints(panel, barsAt('b', 11, 10, 9, 9), newer)
-  expect(seriesOf('p')).toBe('11b 10b 9b 9b 8s')
+  expect(seriesOf('p')).toBe('11b 10b 9b 9b 8.5s')
 })
 
 test('the first batch of bars sets up the time axis, the last price and the turnover', () => {

@@ -66,7 +66,7 @@ function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, i
   }
   if (!isOlder && isTick) removeRepeatedTicks(bars, batch)
   // Ticks open a D1 bar when the market opens. Some services begin the same bar later, at midnight.
-  const repeatsNewestBar = !isOlder && bars[0]?.t < batch[0].t && batch[0].t < bars[0].te
+  const repeatsNewestBar = !isOlder && !isTick && batch.some(({ t }) => bars[0]?.t < t && t < bars[0].te)
   if (repeatsNewestBar) bars.shift()
   mergeBars(bars, batch, isOlder, isTick)
 }
