@@ -3,7 +3,7 @@
  * because a reload moves the view and cancels a drawing in progress.
  */
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { lastTick, ticksBetween } from '../../../standin/market/market'
+import { ticksBetween } from '../../../standin/market/market'
 import { symbolById } from '../../../standin/market/symbols'
 import { quoteOf } from '../../../standin/services/quotes'
 import { panelPointsMap } from '../../webchart/engine'
@@ -12,7 +12,7 @@ import { eventBus } from '../eventBus'
 import { quotesApi } from '../net/quotesApi'
 import type { SnapshotRecord } from '../records'
 import { PeriodUnit } from '../tables/periods'
-import { startLivePage } from '../testing/livePage'
+import { openChartAt, quoteAt, sendTicks, startLivePage } from '../testing/livePage'
 import { currentPanel, useChartStore } from './chart'
 import { useVarietyStore } from './variety'
 
@@ -24,12 +24,12 @@ const morning = Date.UTC(2026, 2, 18, 14)
 /** Half an hour after the gold market has opened for Thursday. */
 const evening = Date.UTC(2026, 2, 18, 22, 30)
 
-let controller: ReturnType<typeof startLivePage>['controller']
+let page: ReturnType<typeof startLivePage>
 const onReload = vi.fn()
 const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 
 beforeAll(() => {
-  controller = startLivePage(morning).controller
+  page = startLivePage(morning)
 })
 afterAll(() => {
   eventBus.off('reloadChart', onReload)
@@ -39,39 +39,18 @@ afterAll(() => {
 })
 
 async function openChart(symbolId: string, period: string, time: number): Promise<void> {
-  vi.setSystemTime(time)
   eventBus.off('reloadChart', onReload)
-  useChartStore().resetPanelData()
-  useVarietyStore().updateStock({ symbolId }, { isChange: true })
-  controller.createPanelParam(period)
-  useChartStore().setPeriod(period)
-  await wait(5000)
-  expect(useChartStore().panelData.initLoaded).toBe(true)
+  await openChartAt(time, page, symbolId, period)
   onReload.mockClear()
   eventBus.on('reloadChart', onReload)
 }
 
 const newestBar = () => panelPointsMap[currentPanel()!.name][0]
 
-/** Returns the quote of the latest trade at `time`. */
-function quoteAt(time: number) {
-  const symbol = symbolById(useVarietyStore().stock.symbolId!)!
-  const trade = lastTick(symbol, time)!
-  return { ...quoteOf(symbol, trade), time: trade.time }
-}
-
 /** Sends the latest tick. Its time is wrong by `timeError` ms. */
 function tick(timeError = 0): void {
   const quote = quoteAt(Date.now())
   useVarietyStore().updateStock({ ...quote, time: quote.time + timeError }, { isTick: true })
-}
-
-/** Sends a tick each second. The ticks arrive `delay` ms late. */
-async function sendTicks(seconds: number, delay = 0): Promise<void> {
-  for (let i = 0; i < seconds; i++) {
-    await wait(1000)
-    useVarietyStore().updateStock(quoteAt(Date.now() - delay), { isTick: true })
-  }
 }
 
 test.each([

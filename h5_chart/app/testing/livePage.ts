@@ -3,11 +3,13 @@
  * in the test's fake time.
  */
 import { createPinia, setActivePinia } from 'pinia'
-import { vi } from 'vitest'
+import { expect, vi } from 'vitest'
+import { lastTick } from '../../../standin/market/market'
 import { symbolById } from '../../../standin/market/symbols'
 import { barCalls } from '../../../standin/services/bars'
 import type { Call } from '../../../standin/services/calls'
 import { contractOf } from '../../../standin/services/contracts'
+import { quoteOf } from '../../../standin/services/quotes'
 import { webChart_registerMsgHandler } from '../../webchart/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
 import { useChartController } from '../chart/controller'
@@ -93,4 +95,35 @@ export function startLivePage(now: number) {
   watchMissedTicks(loader.tryFillGap, controller.clearDataLoadNew)
   useChartStore().curUtc = { label: 'UTC', value: 0 }
   return { loader, controller }
+}
+
+/** Opens a symbol at the time `now`, and waits until its bars are loaded. */
+export async function openChartAt(
+  now: number,
+  { controller }: ReturnType<typeof startLivePage>,
+  symbolId: string,
+  period: string,
+): Promise<void> {
+  vi.setSystemTime(now)
+  useChartStore().resetPanelData()
+  useVarietyStore().updateStock({ symbolId }, { isChange: true })
+  controller.createPanelParam(period)
+  useChartStore().setPeriod(period)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(useChartStore().panelData.initLoaded).toBe(true)
+}
+
+/** Returns the quote of the latest trade at `time`. */
+export function quoteAt(time: number) {
+  const symbol = symbolById(useVarietyStore().stock.symbolId!)!
+  const trade = lastTick(symbol, time)!
+  return { ...quoteOf(symbol, trade), time: trade.time }
+}
+
+/** Sends a tick each second. The ticks arrive `delay` ms late. */
+export async function sendTicks(seconds: number, delay = 0): Promise<void> {
+  for (let i = 0; i < seconds; i++) {
+    await vi.advanceTimersByTimeAsync(1000)
+    useVarietyStore().updateStock(quoteAt(Date.now() - delay), { isTick: true })
+  }
 }
