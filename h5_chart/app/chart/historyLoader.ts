@@ -345,7 +345,7 @@ export function useKLineLoader() {
         const keepView: BatchHandler = (stage, _, addedCount) => {
           if (stage === 'behind' && isViewingOlderBars) keepVisibleBars(panel, addedCount)
         }
-        addBatch(bars, Direction.newer, panel, period, keepView, gapStart)
+        addBatch(bars, Direction.newer, panel, period, keepView, batchStart)
         if (isLast || bars[0].t <= batchStart) return true
         batchStart = bars[0].t
       }

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, expect, test, vi } from 'vitest'
+import { addPanel, clearCharts, makeBars } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
 import { quotesApi } from '../net/quotesApi'
 import type { SnapshotRecord } from '../records'
@@ -9,6 +10,7 @@ import { useVarietyStore } from '../stores/variety'
 import { watchMissedTicks } from './missedTicks'
 
 afterEach(() => {
+  clearCharts()
   vi.restoreAllMocks()
   vi.useRealTimers()
 })
@@ -37,6 +39,19 @@ test('ticks that are missed while a gap is being filled make a new gap', async (
   useChartStore().panelData.loading = false
   await vi.advanceTimersByTimeAsync(10)
   expect(tryFillGap.mock.calls).toEqual([[7], [7]])
+})
+
+test.each([
+  { period: 'M1', bars: 'the newest bar on', start: 9 },
+  { period: 'H1', bars: 'the newest loaded bar on, because ticks may have opened later ones', start: 7 },
+])('on $period, missing bars are loaded from $bars', async ({ period, start }) => {
+  const { tryFillGap } = startWatching()
+  const chart = useChartStore()
+  chart.setPeriod(period)
+  chart.panelData.panelName = 'p'
+  addPanel('p', makeBars(1, 9))
+  eventBus.emit('tick_socket_opened')
+  expect(tryFillGap).toHaveBeenCalledWith(start)
 })
 
 test('a failed request for missing bars is retried', async () => {

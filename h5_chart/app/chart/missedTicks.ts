@@ -13,6 +13,7 @@ import { useChartStore } from '../stores/chart'
 import { newPriceTimeout, usePriceFeed } from '../stores/priceFeed'
 import { useReplayStore } from '../stores/replay'
 import { useVarietyStore } from '../stores/variety'
+import { PeriodUnit } from '../tables/periods'
 
 /**
  * The price counts as stale if the page was hidden for at least this time, ms. A system message, for example, hides the
@@ -57,6 +58,18 @@ export function watchMissedTicks(
    */
   let isWaitingForLoad = false
 
+  /**
+   * Returns the start of the first bar to load for a gap. Bars that another request has loaded in the meantime are no longer
+   * missing.
+   */
+  function startOfMissingBars(gapStart: number): number {
+    const { newestBarTime } = panelData
+    // The bars that ticks have opened since then are loaded again, because the service may begin the same day or hour at
+    // another time. Shorter periods may have too many of them.
+    if (newestBarTime > 0 && chart.currentPeriod.peiod >= PeriodUnit.hour) return newestBarTime
+    return Math.max(gapStart, newestBarTime)
+  }
+
   async function fillGapWhenIdle(): Promise<void> {
     clearTimeout(retryTimer)
     if (!gap || document.hidden || replay.isReplay) return
@@ -70,8 +83,7 @@ export function watchMissedTicks(
     }
     const gapToFill = gap
     try {
-      // Bars that another request has loaded in the meantime are no longer missing.
-      const isFilled = !hasFailed && (await tryFillGap(Math.max(gapToFill.since, panelData.newestBarTime)))
+      const isFilled = !hasFailed && (await tryFillGap(startOfMissingBars(gapToFill.since)))
       if (!isFilled) await reload()
       failureCount = 0
       if (gap === gapToFill) gap = undefined

@@ -47,15 +47,21 @@ test.each([
   { effect: 'keeps a bar that a newer batch lacks', type: newer, hours: [11, 10, 8], series: '11b 10b 9s 8b' },
   { effect: 'adds a bar between older ones', type: newer, hours: [11, 9.5], series: '11b 10s 9.5b 9s 8s' },
   {
-    effect: 'replaces the newest bar if a newer batch has it with a later start',
+    effect: 'keeps the newest bar if a newer batch begins before its end',
     type: newer,
-    hours: [11.5, 10.5, 9],
-    series: '11.5b 10.5b 9b 8s',
+    hours: [11.5, 10.5],
+    series: '11.5b 10.5b 10s 9s 8s',
   },
   { effect: 'sorts an older batch', type: older, hours: [6, 7, 9, 7], series: '10s 9s 8s 7b 6b' },
   { effect: 'sorts a newer batch', type: newer, hours: [11, 12, 10, 12], series: '12b 11b 10b 9s 8s' },
   { effect: 'ignores a batch within the stored range', type: newer, hours: [9, 8], series: '10s 9s 8s' },
-  { effect: 'replaces bars after a lost connection', type: newer, hours: [9, 8], lostAt: start, series: '10s 9b 8b' },
+  {
+    effect: 'replaces the bars after a lost connection that overlap those of the batch',
+    type: newer,
+    hours: [11.5, 8.5],
+    lostAt: start + 8 * hour,
+    series: '11.5b 10s 8.5b 8s',
+  },
 ])(
   'merging a batch of bars: webChart_addPoints $effect',
   ({ type, hours, series, lostAt, remaining = hours.length }) => {
@@ -80,6 +86,8 @@ test('a newer batch replaces the stored ticks that it repeats, even if several t
   const panel = addPanel('p', barsAt('s', 10, 9, 9, 8.5), { period: 'Tick' })
   webChart_addPoints(panel, barsAt('b', 11, 10, 9, 9), newer)
   expect(seriesOf('p')).toBe('11b 10b 9b 9b 8.5s')
+  webChart_addPoints(panel, barsAt('c', 10, 9, 9), newer, start + 9 * hour)
+  expect(seriesOf('p'), 'after a lost connection').toBe('11b 10c 9c 9c 8.5s')
 })
 
 test('the first batch of bars sets up the time axis, the last price and the turnover', () => {

@@ -13,7 +13,8 @@ import { isBrushStroke } from '../vocabulary/toolFacts'
  * otherwise newer.
  *
  * A batch within the range of the stored bars is ignored, unless ticks may have been missed since `wsDisConnectTime`:
- * bars may then be missing within that range.
+ * bars may then be missing within that range. The batch then also replaces the stored bars after this time that overlap
+ * its own bars.
  */
 export function webChart_addPoints(
   panel: _PanelParam | undefined,
@@ -29,7 +30,9 @@ export function webChart_addPoints(
   for (const bar of batch) bar.a ??= bar.to
   const isFirstBatch = bars.length === 0
   const isOlder = direction === 0
-  mergeBatch(bars, batch, isOlder, isTickPeriod(panel.period))
+  const isTick = isTickPeriod(panel.period)
+  if (wsDisConnectTime && !isTick) removeRepeatedBars(bars, batch, wsDisConnectTime)
+  mergeBatch(bars, batch, isOlder, isTick)
   increaseSeriesVersion(bars)
   if (isFirstBatch || !isOlder) updateNewestBar(panel, bars[0])
   for (const drawing of webChart_GetAllDrawIndexFromPanel(panel.name)) {
@@ -65,10 +68,18 @@ function mergeBatch(bars: KLinePoint[], batch: KLinePoint[], isOlder: boolean, i
     if (batch.length === 0) return
   }
   if (!isOlder && isTick) removeRepeatedTicks(bars, batch)
-  // Ticks open a D1 bar when the market opens. Some services begin the same bar later, at midnight.
-  const repeatsNewestBar = !isOlder && !isTick && batch.some(({ t }) => bars[0]?.t < t && t < bars[0].te)
-  if (repeatsNewestBar) bars.shift()
   mergeBars(bars, batch, isOlder, isTick)
+}
+
+/**
+ * Removes the stored bars that begin after `from` and overlap a bar of the batch. Others stay, because the service may
+ * lack the last closed bar for a moment.
+ */
+function removeRepeatedBars(bars: KLinePoint[], batch: readonly KLinePoint[], from: number): void {
+  for (let i = findBarIndexByTime(bars, from) - 1; i >= 0; i--) {
+    const { t, te } = bars[i]
+    if (batch.some((bar) => bar.t < te && t < bar.te)) bars.splice(i, 1)
+  }
 }
 
 /**

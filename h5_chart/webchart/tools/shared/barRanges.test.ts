@@ -37,7 +37,7 @@ test('cacheByBarRange repeats a computation only if a bar of the range or an arg
   bars.unshift(newestBar)
   expect(isComputedFor(1, 22, 'l')).toBe(false)
   // The server corrects a bar in the middle.
-  webChart_addPoints(panel, [{ ...bars[9], l: 20 }], 1, 1)
+  webChart_addPoints(panel, [{ ...bars[9], l: 20 }], 1, bars[9].t)
   expect(isComputedFor(1, 22, 'l')).toBe(true)
 })
 

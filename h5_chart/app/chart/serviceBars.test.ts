@@ -1,0 +1,119 @@
+/**
+ * Bars and quotes of services that differ from the mock ones, for example because a day begins at midnight. The chart must
+ * show the same bars as the service.
+ */
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { panelPointsMap } from '../../webchart/engine'
+import { clearCharts } from '../../webchart/testing/fixtures'
+import { eventBus } from '../eventBus'
+import { quotesApi } from '../net/quotesApi'
+import type { KLineColumns } from '../records'
+import { currentPanel } from '../stores/chart'
+import { PeriodUnit } from '../tables/periods'
+import { openChartAt, sendTicks, services, startLivePage } from '../testing/livePage'
+
+const [hour, day] = [3_600_000, 86_400_000]
+const [usStock, wheat] = ['5801', '5902']
+/** Monday, 00:00 in New York. */
+const monday = Date.UTC(2026, 2, 16, 4)
+
+type LoadBars = typeof quotesApi.getOrvKLineData
+type BarRequest = Parameters<LoadBars>[0]
+
+let page: ReturnType<typeof startLivePage>
+let loadMockBars: LoadBars
+
+beforeAll(() => {
+  page = startLivePage(monday)
+  loadMockBars = vi.mocked(quotesApi.getOrvKLineData).getMockImplementation()!
+})
+beforeEach(() => {
+  vi.mocked(quotesApi.getOrvKLineData).mockImplementation(loadMockBars)
+})
+afterAll(() => {
+  clearCharts()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+/** Changes the responses with bars. */
+function changeBars(change: (columns: KLineColumns, request: BarRequest) => Partial<KLineColumns>): void {
+  vi.mocked(quotesApi.getOrvKLineData).mockImplementation(async (request, signal) => {
+    const columns = await loadMockBars(request, signal)
+    return { ...columns, ...change(columns, request) }
+  })
+}
+
+/** Reloads the bars. The market doesn't move during the request. */
+async function reload(): Promise<void> {
+  const { responseTime } = services
+  services.responseTime = 0
+  eventBus.emit('reloadChart')
+  await vi.advanceTimersByTimeAsync(1)
+  services.responseTime = responseTime
+}
+
+/**
+ * Reloads the bars, and expects that the chart already had the newest ones. Their highs and lows aren't compared, because
+ * they depend on ticks that the test leaves out.
+ */
+async function expectBarsOfService(): Promise<void> {
+  const newestBars = () =>
+    panelPointsMap[currentPanel()!.name]
+      .slice(0, 50)
+      .map(({ t, o, c, v }) => ({ start: new Date(t).toISOString(), o, c, v }))
+  const bars = newestBars()
+  await reload()
+  expect(bars).toEqual(newestBars())
+}
+
+/** Wakes up the phone. The missed bars are loaded a few seconds after the first ticks. */
+async function wakeUpAt(time: number): Promise<void> {
+  vi.setSystemTime(time)
+  eventBus.emit('tick_socket_connected')
+  await sendTicks(3)
+  eventBus.emit('tick_socket_opened')
+  await sendTicks(3)
+}
+
+/** Lets the service begin D1 bars at midnight in New York. */
+const beginDaysAtMidnight = () =>
+  changeBars(({ t }) => ({ t: t.map((start) => start - ((start * 1000 - monday) % day) / 1000) }))
+
+/** Lets the service begin H1 bars at full hours, although the market opens at half past. */
+function beginHoursAtFullHours(): void {
+  vi.mocked(quotesApi.getOrvKLineData).mockImplementation(async (request, signal) => {
+    const halfHours = { peiod: PeriodUnit.min, period: PeriodUnit.min, periodNum: 30 }
+    const columns = await loadMockBars({ ...request, ...halfHours }, signal)
+    const hourOf = (i: number) => columns.t[i] - (columns.t[i] % 3600)
+    const indices = columns.t.map((_, i) => i)
+    // The newer and the older half of each hour. Hours in which the market opens or closes have only one half.
+    const newerHalves = indices.filter((i) => hourOf(i) !== hourOf(i - 1))
+    const olderHalves = indices.filter((i) => hourOf(i) !== hourOf(i + 1))
+    return {
+      ...columns,
+      t: newerHalves.map(hourOf),
+      te: newerHalves.map((i) => hourOf(i) + 3600),
+      o: olderHalves.map((i) => columns.o[i]),
+      h: newerHalves.map((i) => columns.h[i]),
+      l: newerHalves.map((i) => columns.l[i]),
+      c: newerHalves.map((i) => columns.c[i]),
+      vt: newerHalves.map((i, k) => columns.vt!.slice(i, olderHalves[k] + 1).reduce((sum, volume) => sum + volume)),
+    }
+  })
+}
+
+test.each([
+  { period: 'D1', starts: 'at midnight', symbolId: usStock, imitateService: beginDaysAtMidnight },
+  { period: 'H1', starts: 'at full hours', symbolId: wheat, imitateService: beginHoursAtFullHours },
+])(
+  'if the service begins $period bars $starts, a phone that wakes up after the opening has each bar once',
+  async ({ period, symbolId, imitateService }) => {
+    imitateService()
+    await openChartAt(monday + 11 * hour, page, symbolId, period)
+    for (let days = 1; days < 5; days++) {
+      for (const hours of [9.55, 10.6, 12.1]) await wakeUpAt(monday + days * day + hours * hour)
+    }
+    await expectBarsOfService()
+  },
+)
