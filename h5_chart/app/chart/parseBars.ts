@@ -95,21 +95,18 @@ export const customPeriodBars = (
 export function volumeOffsets(bar: KLinePoint, dayTotals: DayTotals, periodUnit: number, periodNum: number) {
   const { v: volume, to: turnOver = 0 } = bar
   if (periodUnit <= PeriodUnit.hour) {
-    return { lastVol: Math.abs(dayTotals.volume - volume), lastTurnOver: Math.abs(dayTotals.turnOver - turnOver) }
+    return { lastVol: dayTotals.volume - volume, lastTurnOver: dayTotals.turnOver - turnOver }
   }
   if (periodUnit === PeriodUnit.day && periodNum === 1) return { lastVol: 0, lastTurnOver: 0 }
   return { lastVol: volume - dayTotals.volume, lastTurnOver: turnOver - dayTotals.turnOver }
 }
 
 /**
- * Returns `lastVol` and `lastTurnOver` for user-made periods. Their service counts differently than in `volumeOffsets`:
- * a bar of one day gets the totals of the day instead of 0.
+ * Returns `lastVol` and `lastTurnOver` for user-made periods. They only differ from those of `volumeOffsets` in a bar of
+ * one day, which gets the totals of the day instead of 0.
  */
 export function customPeriodOffsets(bar: KLinePoint, dayTotals: DayTotals, periodUnit: number, periodNum: number) {
-  const { v: volume, to: turnOver = 0 } = bar
-  if (periodUnit <= PeriodUnit.hour)
-    return { lastVol: dayTotals.volume - volume, lastTurnOver: dayTotals.turnOver - turnOver }
-  if (periodUnit === PeriodUnit.day && periodNum === 1)
-    return { lastVol: dayTotals.volume, lastTurnOver: dayTotals.turnOver }
-  return { lastVol: volume - dayTotals.volume, lastTurnOver: turnOver - dayTotals.turnOver }
+  const isOneDay = periodUnit === PeriodUnit.day && periodNum === 1
+  if (isOneDay) return { lastVol: dayTotals.volume, lastTurnOver: dayTotals.turnOver }
+  return volumeOffsets(bar, dayTotals, periodUnit, periodNum)
 }

@@ -9,11 +9,12 @@ import { eventBus } from '../eventBus'
 import { quotesApi } from '../net/quotesApi'
 import type { KLineColumns } from '../records'
 import { currentPanel } from '../stores/chart'
+import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
-import { openChartAt, sendTicks, services, startLivePage } from '../testing/livePage'
+import { openChartAt, quoteAt, sendTicks, services, startLivePage } from '../testing/livePage'
 
-const [hour, day] = [3_600_000, 86_400_000]
-const [usStock, wheat] = ['5801', '5902']
+const [minute, hour, day] = [60_000, 3_600_000, 86_400_000]
+const [gold, usStock, wheat] = ['5625', '5801', '5902']
 /** Monday, 00:00 in New York. */
 const monday = Date.UTC(2026, 2, 16, 4)
 
@@ -115,5 +116,57 @@ test.each([
       for (const hours of [9.55, 10.6, 12.1]) await wakeUpAt(monday + days * day + hours * hour)
     }
     await expectBarsOfService()
+  },
+)
+
+/** Sends a quote that isn't a trade. It contains the volume of the day so far. */
+function sendQuote(close: number, vol: number): void {
+  const quote = { ...quoteAt(Date.now()), close, vol, turnOver: vol * close, time: Date.now() }
+  useVarietyStore().updateStock(quote, { isTick: true })
+}
+
+test.each([
+  { market: 'a share', symbolId: usStock, period: 'D1', openedAt: 16.1, openingTime: 33.5, volumes: [0, 5000] },
+  { market: 'a share', symbolId: usStock, period: 'M5', openedAt: 16.1, openingTime: 33.5, volumes: [0, 5000] },
+  { market: 'a share', symbolId: usStock, period: 'M5', openedAt: 33.2, openingTime: 33.5, volumes: [0, 5000] },
+  { market: 'gold', symbolId: gold, period: 'M5', openedAt: 17.1, openingTime: 18, volumes: [0] },
+  { market: 'gold', symbolId: gold, period: 'M5', openedAt: 17.8, openingTime: 18, volumes: [0] },
+])(
+  'quotes before the opening don’t change the last $period bar of $market: chart opened at hour $openedAt',
+  async ({ symbolId, period, openedAt, openingTime, volumes }) => {
+    // Shortly before the opening, the volume of the day has already begun at 0 again.
+    changeBars(({ vol }) => ({ vol: openingTime - openedAt < 0.5 ? 0 : vol }))
+    await openChartAt(monday + openedAt * hour, page, symbolId, period)
+    vi.setSystemTime(monday + openingTime * hour - 5 * minute)
+    const price = 1.02 * Number(quoteAt(Date.now()).close)
+    for (const volume of volumes) sendQuote(price, volume)
+    await expectBarsOfService()
+  },
+)
+
+test.each([
+  { period: 'M1', openedAt: 33.2, auctionVolume: 5000, volumeBefore: 0 },
+  { period: 'M15', openedAt: 33.2, auctionVolume: 200, volumeBefore: 200 },
+  { period: 'H8', openedAt: 15.9, auctionVolume: 0, volumeBefore: 0 },
+])(
+  'the first $period bar after an opening has its own volume, even if the first trades were missed',
+  async ({ period, openedAt, auctionVolume, volumeBefore }) => {
+    const openingTime = monday + 33.5 * hour
+    changeBars(({ vol, vt }) =>
+      Date.now() < openingTime
+        ? { vol: volumeBefore }
+        : { vol: vol! + auctionVolume, vt: [vt![0] + auctionVolume, ...vt!.slice(1)] },
+    )
+    await openChartAt(monday + openedAt * hour, page, usStock, period)
+    vi.setSystemTime(openingTime)
+    for (let seconds = 0; seconds < 5; seconds++) {
+      await vi.advanceTimersByTimeAsync(1000)
+      const quote = quoteAt(Date.now())
+      useVarietyStore().updateStock({ ...quote, vol: quote.vol + auctionVolume }, { isTick: true })
+    }
+    const newestVolume = () => panelPointsMap[currentPanel()!.name][0].v
+    const volume = newestVolume()
+    await reload()
+    expect(volume).toBe(newestVolume())
   },
 )

@@ -65,9 +65,12 @@ test('the price line shows the newest price of the loaded bars and the ticks', (
   ])
   addBatch(105)
   expect(priceLine(), 'a batch with a newer price').toMatchObject({ c: 105 })
+  symbolStore.updateStock(tick('106', noon + 7_200_000), { isTick: true })
+  addBatch(105)
+  expect(priceLine(), 'a batch that ended before the last quote').toMatchObject({ c: 106 })
   panelData.newFinish = false
   addBatch(50)
-  expect(priceLine(), 'a batch of old bars').toMatchObject({ c: 104 })
+  expect(priceLine(), 'a batch of old bars').toMatchObject({ c: 106 })
 })
 
 test('the current price is requested until it arrives, unless newer data, another symbol or a replay makes it useless', async () => {

@@ -334,10 +334,14 @@ export const useVarietyStore = defineStore('variety', {
       const { panelData, panelName = '' } = useChartStore()
       if (useReplayStore().isReplay) return
       const stock = toRaw(this.stock)
-      // If the newest bar and the quote have different prices, the bar may be newer, so its price stays. A chart that
-      // only shows old bars always needs the quote, because its bars don't have the current price.
-      const matchesNewestBar = panelPointsMap[panelName]?.[0]?.c === Number(stock.close)
-      if (matchesNewestBar || !panelData.newFinish) set_webchart_panel_newPriceData(toTickArray(stock), panelName)
+      const newestBar = panelPointsMap[panelName]?.[0]
+      // If the newest bar and the quote have different prices, the bar may be newer, so its price stays, unless the
+      // quote is from the break after the bar. A chart that only shows old bars always needs the quote, because its
+      // bars don't have the current price.
+      const matchesNewestBar = newestBar?.c === Number(stock.close)
+      const isInBreak = Number(stock.time) >= newestBar?.te
+      if (matchesNewestBar || isInBreak || !panelData.newFinish)
+        set_webchart_panel_newPriceData(toTickArray(stock), panelName)
     },
 
     setReplayStock(values?: Partial<Stock>, replace = true): void {

@@ -32,6 +32,12 @@ function barTotal(dayTotal: number, lastTotal = 0, period: PeriodDate): number {
  */
 const finiteOr = (value: number, fallback = 0): number => (Number.isFinite(value) ? value : fallback)
 
+/** Whether two times are on the same trading day. */
+function isSameDay(time: number, otherTime: number, panelName: string): boolean {
+  const localDayOf = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, panelName), time))
+  return localDayOf(time) === localDayOf(otherTime)
+}
+
 /**
  * Starts a new day within the newest bar if a tick is the first one of that day: the volume and turnover of the bar so
  * far become its `lastVol` and `lastTurnOver`, because the volume and turnover of ticks begin at 0 every day.
@@ -46,9 +52,8 @@ export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period 
   if (!hasVolumeFallen) return bar
 
   // On the same day, a lower volume only means that the loaded bar is newer than the tick.
-  const localDayOf = (time: number) => dayOf(wallTime(getTimeZoneByPanelName(time, name), time))
-  const isSameDay = lastTickTime !== undefined && localDayOf(lastTickTime) === localDayOf(tick.t)
-  return isSameDay ? bar : { ...bar, lastVol: v, lastTurnOver: bar.a ?? bar.to, endDay: tick.t }
+  const isOfLastDay = lastTickTime !== undefined && isSameDay(lastTickTime, tick.t, name)
+  return isOfLastDay ? bar : { ...bar, lastVol: v, lastTurnOver: bar.a ?? bar.to, endDay: tick.t }
 }
 
 /**
@@ -97,10 +102,10 @@ export function updatedBar(
 }
 
 /** Returns the bar that a tick opens in the slot after `previousBar`. */
-export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, period: string): KLinePoint {
+export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, panel: _PanelParam): KLinePoint {
   const price = tick.c
   // `tick.v` and `tick.a` are totals of the day so far, from which the earlier bars of the day are subtracted.
-  const isFirstBarOfDay = getPeriodDate(period).v >= DAY || beginsNewDay(tick, previousBar)
+  const isFirstBarOfDay = getPeriodDate(panel.period).v >= DAY || beginsNewDay(tick, previousBar, panel)
   const lastVol = isFirstBarOfDay ? 0 : (previousBar.lastVol ?? 0) + previousBar.v
   const lastTurnOver = isFirstBarOfDay ? 0 : (previousBar.lastTurnOver ?? 0) + (previousBar.a ?? 0)
 
@@ -121,12 +126,31 @@ export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: Tic
   return newBar
 }
 
+/**
+ * Whether a tick in the break after the newest bar already belongs to the next day, like a quote or an auction before a
+ * share is traded. Returns false for bars of several days, which may contain this day, too.
+ */
+export function belongsToNextDay(tick: TickData, newestBar: KLinePoint, panel: _PanelParam): boolean {
+  const period = getPeriodDate(panel.period)
+  if (hasSeveralDays(period)) return false
+  const isIntraday = period.type < peiodUnitType.day
+  const { t, v, lastVol = 0 } = newestBar
+  const nextSlot = panel.x_stand_array[1]
+  // The volume of a day never falls. `lastVol` is negative if it had already begun at 0 again when the bar was loaded.
+  const hasVolumeFallen = tick.v < (isIntraday ? Math.max(lastVol, 0) + v : v)
+  const isLunchBreak = isIntraday && isSameDay(t, nextSlot.s, panel.name)
+  return hasVolumeFallen || (!isLunchBreak && isSameDay(tick.t, nextSlot.s, panel.name))
+}
+
 /** Whether a tick after `previousBar` belongs to a new day. `tick.v` is the total volume of its day so far. */
-function beginsNewDay(tick: TickData, previousBar: KLinePoint): boolean {
+function beginsNewDay(tick: TickData, { t, v, lastVol = 0 }: KLinePoint, panel: _PanelParam): boolean {
   const isFirstTickOfDay = tick.v === tick.tickVol
   // The total never falls within a day. `lastVol` is the total at the start of the previous bar.
-  const hasTotalFallen = tick.v < (previousBar.lastVol ?? 0)
-  return isFirstTickOfDay || hasTotalFallen
+  const hasTotalFallen = tick.v < lastVol
+  // The total at the end of that bar only counts on another day. On the same day, a loaded bar may be newer than the tick.
+  // `lastVol` is negative if the total had already begun at 0 again when the bar was loaded.
+  const hasTotalFallenOvernight = (lastVol < 0 || tick.v < lastVol + v) && !isSameDay(t, tick.t, panel.name)
+  return isFirstTickOfDay || hasTotalFallen || hasTotalFallenOvernight
 }
 
 /** Returns the bar of a tick in the Tick period, where every tick is a bar. */

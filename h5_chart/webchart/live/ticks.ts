@@ -4,7 +4,7 @@
  */
 import { isTickPeriod } from '../bars/barStore'
 import { reCreatedFutureTradingByTickTime, tryNeedMoreFutureTradingTimeInXAaxis } from '../bars/futureSlots'
-import { barOfTick, carryOverVolume, createNextBar, flatPrices, updatedBar } from '../bars/liveBar'
+import { barOfTick, belongsToNextDay, carryOverVolume, createNextBar, flatPrices, updatedBar } from '../bars/liveBar'
 import { addLiveOverlayBar } from '../bars/overlaySeries'
 import { calcDrawNewData, calcIndexNewData } from '../objects/indicatorUpdates'
 import { refreshLegendSoon } from '../render/legendValues'
@@ -132,7 +132,8 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   const place = placeOf(tick.t, bars[0], panel)
   if (place === 'nextSlot') openNextBar(panel, tick, forwardedTick)
   const isInBar = place === 'bar'
-  if (isInBar || place === 'break') updateNewestBar(panel, tick, isInBar, forwardedTick)
+  const closesBar = place === 'break' && !belongsToNextDay(tick, bars[0], panel)
+  if (isInBar || closesBar) updateNewestBar(panel, tick, isInBar, forwardedTick)
 }
 
 /**
@@ -167,7 +168,7 @@ function openNextBar(panel: _PanelParam, tick: TickData, originTick?: readonly u
   if (panel._load_one_line_time_s === closedBar.t) return
   panel._load_one_line_time_s = closedBar.t
   requestClosedBar(panel, closedBar, tick)
-  bars.unshift(createNextBar(closedBar, slot, tick, panel.period))
+  bars.unshift(createNextBar(closedBar, slot, tick, panel))
   panel.new_data_count++
   startNextSlot(panel)
   updateAfterNewBar(panel, { point: { ...tick, t: slot.s }, originTick })

@@ -6,6 +6,7 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { fullScreenMode, webChart_DrawObjStatus as Status, webChart_KLineType } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { gridColumns } from './grid'
 import { orderPainter, webChart_RedrawPanel } from './panelRedraw'
@@ -62,6 +63,20 @@ test("a drawing whose time isn't on the time axis isn't painted", () => {
   const main = addPaintedPanel('main', makeBars(300))
   addObject('lost', T.EXTENDED_LINE, main).points = [{ x: 0, y: 0, t: Number.NaN, yPrice: '100' }]
   expect(redraw(main)).toEqual(['bars'])
+})
+
+test('the price scale includes a price that is later than the newest bar, unless newer bars aren’t loaded', () => {
+  const main = addPaintedPanel('main', makeBars(300))
+  const [{ te }] = panelPointsMap.main
+  const isIncludedAt = (time: number) => {
+    main._newPrice_obj = { c: 999, t: time }
+    webChart_RedrawPanel(main)
+    return main._yMaxPrice === 999
+  }
+  expect([te, te + 1].map(isIncludedAt)).toEqual([false, true])
+  page.hasNewerBars = () => true
+  expect(isIncludedAt(te + 1)).toBe(false)
+  page.hasNewerBars = undefined
 })
 
 test('orders are painted only in full screen', () => {

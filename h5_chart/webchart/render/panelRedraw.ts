@@ -10,6 +10,7 @@ import {
   webChart_GetPanelParamKLineTypeByPanelName,
   webChart_GetPanelPoints,
 } from '../bars/barStore'
+import { includeInRange } from '../bars/valueRange'
 import { drawTools } from '../objects/dispatch'
 import { convertPanelIdxPrice2PanelXy } from '../objects/drawObj'
 import { paintWithSavedState } from '../objects/guard'
@@ -20,6 +21,7 @@ import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
 import { fullScreenMode, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
+import { page } from '../vocabulary/page'
 import { isKLineDrawObj, isKLineEvent, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { changeBtnPosition } from './boxButtons'
 import { drawGrid, type GridColumn, gridColumns } from './grid'
@@ -67,7 +69,10 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   panel.first_element_idx = firstIndex
   panel.last_element_idx = lastIndex
   const { array: bars, yMax, yMin } = getElementArrayByIndex(panel, firstIndex, lastIndex)
-  _reCalcCurDisplayParam(panel, { max: yMax, min: yMin })
+  const range = { max: yMax, min: yMin }
+  const isNewestBarVisible = bars[0]?.x === 0
+  if (isNewestBarVisible) includeInRange(range, priceAfterBars(panel))
+  _reCalcCurDisplayParam(panel, range)
 
   // Each new bar raises this number by 1, like the index of every older bar. So it stays at the same bar.
   const anchorBarIndex = mainPanel.new_data_count
@@ -77,6 +82,15 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   _drawYaxisInPanel(ctx, panel, objects)
   _drawXaxisInPanel(ctx, panel, columns)
   orderPainter.orderfixedToChart?.(ctx, panel)
+}
+
+/**
+ * Returns the current price if it is later than the newest bar, for example from before the opening. The bar may not
+ * contain it, but the price line should be visible.
+ */
+function priceAfterBars({ _newPrice_obj: price, x_stand_array: [newestSlot] }: _PanelParam): number | undefined {
+  const isAfterBars = newestSlot?.e < (price?.t ?? 0) && !page.hasNewerBars?.()
+  return isAfterBars ? price.c : undefined
 }
 
 /** Makes the panel's price axis as wide as those of the chart's other panels, so that the plots stay aligned. */
