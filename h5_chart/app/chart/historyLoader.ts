@@ -116,7 +116,7 @@ export function useKLineLoader() {
     columns: KLineColumns,
     period: Period,
   ): void {
-    const dayTotals = { volume: columns.vol ?? columns.volTick ?? 0, turnOver: columns.turnOver ?? 0 }
+    const dayTotals = { volume: columns.vol || columns.volTick || 0, turnOver: columns.turnOver ?? 0 }
     if (bars.length > 0) Object.assign(bars[0], computeOffsets(bars[0], dayTotals, period.peiod, period.periodNum))
   }
 

@@ -170,3 +170,10 @@ test.each([
     expect(volume).toBe(newestVolume())
   },
 )
+
+test('the newest bar of a market without a central volume has its own volume if the service counts ticks', async () => {
+  changeBars(({ vol }) => ({ vol: 0, volTick: vol }))
+  await openChartAt(monday + 11 * hour, page, gold, 'M1')
+  await sendTicks(5)
+  await expectBarsOfService()
+})

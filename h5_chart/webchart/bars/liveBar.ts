@@ -17,9 +17,11 @@ const hasSeveralDays = ({ type, n }: PeriodDate): boolean =>
 
 /**
  * Returns the volume or turnover of a bar. Ticks only contain `dayTotal`, the total of their day so far. `lastTotal` is
- * the bar's `lastVol` or `lastTurnOver`.
+ * the bar's `lastVol` or `lastTurnOver`. Returns NaN for a total of 0, which some services send for markets without a
+ * central volume.
  */
 function barTotal(dayTotal: number, lastTotal = 0, period: PeriodDate): number {
+  if (dayTotal === 0) return Number.NaN
   // In a weekly bar, `lastTotal` is the total of the earlier days of the week.
   if (hasSeveralDays(period)) return dayTotal + lastTotal
   // In an hourly bar, it is the total of the day before the bar began.
@@ -105,7 +107,8 @@ export function updatedBar(
 export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: TickData, panel: _PanelParam): KLinePoint {
   const price = tick.c
   // `tick.v` and `tick.a` are totals of the day so far, from which the earlier bars of the day are subtracted.
-  const isFirstBarOfDay = getPeriodDate(panel.period).v >= DAY || beginsNewDay(tick, previousBar, panel)
+  const periodDate = getPeriodDate(panel.period)
+  const isFirstBarOfDay = periodDate.v >= DAY || beginsNewDay(tick, previousBar, panel)
   const lastVol = isFirstBarOfDay ? 0 : (previousBar.lastVol ?? 0) + previousBar.v
   const lastTurnOver = isFirstBarOfDay ? 0 : (previousBar.lastTurnOver ?? 0) + (previousBar.a ?? 0)
 
@@ -113,8 +116,8 @@ export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: Tic
     t: slot.s,
     te: slot.e,
     ...flatPrices(price),
-    v: finiteOr(tick.v - lastVol),
-    a: finiteOr(tick.a - lastTurnOver),
+    v: finiteOr(barTotal(tick.v, lastVol, periodDate)),
+    a: finiteOr(barTotal(tick.a, lastTurnOver, periodDate)),
     ...changeSince(previousBar.c, price),
     lastVol,
     lastTurnOver,

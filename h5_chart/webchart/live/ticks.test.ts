@@ -196,6 +196,18 @@ test('a tick without a volume leaves the volume of the day unchanged', () => {
   expect(panelPointsMap.p[0]).toMatchObject({ v: 10, a: 20 })
 })
 
+test.each([0, 700])(
+  'ticks with a volume of 0, as in markets without a central volume, make no volume negative: lastVol %s',
+  (lastVol) => {
+    createChart('M1', [bar('10:03', minute, { lastVol, lastTurnOver: 2 * lastVol })])
+    for (const clock of ['10:03:30', '10:04:05', '10:04:06']) addTick(tick(clock, 1.2, { v: 0, tickVol: 0 }))
+    expect(panelPointsMap.p.map(({ v, a }) => ({ v, a }))).toEqual([
+      { v: 0, a: 0 },
+      { v: 300, a: 600 },
+    ])
+  },
+)
+
 test('the turnover of a loaded bar counts towards the turnover of the day', () => {
   createChart('M1', [bar('10:03', minute, { a: undefined, to: 600, lastVol: 700, lastTurnOver: 1400 })])
   addTick(tick('10:04:05', 1.2, { v: 1010 }))
