@@ -34,6 +34,10 @@ import { keepVisibleBars } from './view'
 
 /** Number of bars in a full batch. */
 const pageSize = 500
+/**
+ * The clocks of phones may be behind by this time, ms. The page only knows by how much when it has received a current quote.
+ */
+const maxClockError = 600_000
 
 export const Direction = { older: 0, newer: 1 } as const
 export type Direction = (typeof Direction)[keyof typeof Direction]
@@ -107,6 +111,15 @@ export function useKLineLoader() {
   type Request = ReturnType<typeof createRequest>
 
   /**
+   * Removes the bars that begin in the future, because a trade with a wrong time has opened them. Bars of days and
+   * longer may begin later than their first trade.
+   */
+  function withoutFutureBars(bars: KLinePoint[], { peiod }: Period): KLinePoint[] {
+    const maxTime = symbolStore.maxRequestTime() + maxClockError
+    return peiod < PeriodUnit.day ? bars.filter(({ t }) => t <= maxTime) : bars
+  }
+
+  /**
    * Sets `lastVol` and `lastTurnOver` of the newest bar in a batch. Only the newest bar of the whole series needs them,
    * but they do no harm in others.
    */
@@ -125,7 +138,8 @@ export function useKLineLoader() {
     if (!columns?.t) throw emptyResponseError(columns)
     const isTick = period.peiod === PeriodUnit.tick
     const msPerUnit = isTick ? 1 : 1000
-    const bars = standardPeriodBars(columns, isTick, (start) => createdEndTime(start, period, panel.name))
+    const allBars = standardPeriodBars(columns, isTick, (start) => createdEndTime(start, period, panel.name))
+    const bars = withoutFutureBars(allBars, period)
     setVolumeOffsets(bars, volumeOffsets, columns, period)
     const isLastBatch = columns.t.length < pageSize
     const batch: Batch = {
@@ -152,7 +166,10 @@ export function useKLineLoader() {
       adjustCustomBarEnd(end, unitCount, columns.beginTime, isNewest, period, panel.name),
     )
     // The service returns whole blocks of bars, which may extend beyond the requested time.
-    const bars = allBars.filter(({ t, te }) => (isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp))
+    const requestedBars = allBars.filter(({ t, te }) =>
+      isNewer ? te >= request.beginTimestamp : t <= request.beginTimestamp,
+    )
+    const bars = withoutFutureBars(requestedBars, period)
     setVolumeOffsets(bars, customPeriodOffsets, columns, period)
     const isLastBatch = !columns.nextStatus
     const batch: Batch = {

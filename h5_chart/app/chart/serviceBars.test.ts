@@ -177,3 +177,25 @@ test('the newest bar of a market without a central volume has its own volume if 
   await sendTicks(5)
   await expectBarsOfService()
 })
+
+test('a bar that the service has opened for a trade with a wrong time doesn’t appear on the chart', async () => {
+  await openChartAt(monday + 11 * hour, page, gold, 'M1')
+  const columnNames = ['t', 'te', 'o', 'h', 'l', 'c', 'vt', 'to'] as const
+  changeBars((columns) => {
+    const wrongBar = { ...columns, t: [columns.t[0] + 7200], te: [columns.te[0] + 7200] }
+    return Object.fromEntries(columnNames.map((name) => [name, [wrongBar[name]![0], ...columns[name]!]]))
+  })
+  await wakeUpAt(monday + 12 * hour)
+  vi.mocked(quotesApi.getOrvKLineData).mockImplementation(loadMockBars)
+  await expectBarsOfService()
+})
+
+test('a phone whose clock is behind loads the newest bars, even if it has received no current quote yet', async () => {
+  await openChartAt(monday + 11 * hour, page, gold, 'M1')
+  const clockLag = 4 * minute
+  const addLag = (time: number) => time + clockLag / 1000
+  changeBars(({ t, te }) => ({ t: t.map(addLag), te: te.map(addLag) }))
+  eventBus.emit('tick_socket_opened')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(panelPointsMap[currentPanel()!.name][0].t).toBe(monday + 11 * hour + clockLag)
+})
