@@ -99,7 +99,7 @@ test('a time is found in its bar, in a future slot, or in a slot before the olde
     { time: nextSession + 1.7 * hour, idx: -2 },
     { time: nextSession + 3 * hour, idx: -4 },
     { time: nextSession + 999.5 * hour, idx: -1000 },
-    { time: oldest.t - 1.5 * hour, idx: 4 },
+    { time: oldest.t - 1.5 * hour, idx: 5 },
   ]
   expect(casesForDrawings.map(({ time }) => ({ time, idx: indexOnEndlessAxis(time, panel) }))).toEqual(casesForDrawings)
   for (const idx of [4, 0, -3, -4, -1000]) {

@@ -37,7 +37,7 @@ const maxCachedTimes = 100_000
 /** Returns by how many slots `to` is later than `from`. Negative if it is earlier. */
 export function countSlots(from: number, to: number, panel: _PanelParam): number {
   const slotWeek = slotWeekOf(panel)
-  if (slotWeek.slotCount === 0) return Math.trunc((to - from) / slotWeek.periodMs)
+  if (slotWeek.slotCount === 0) return Math.floor((to - from) / slotWeek.periodMs)
   return Math.floor((begunSlotsAt(to, slotWeek) - begunSlotsAt(from, slotWeek)) / slotWeek.slotsPerBar)
 }
 
