@@ -53,6 +53,13 @@ test.each([
   await expect(client.post('/a')).rejects.toMatchObject(expectedError)
 })
 
+test('codes may be numbers', async () => {
+  mockService({ status: 200, text: '{"code":0,"data":5}' })
+  expect(await client.get('/a')).toBe(5)
+  mockService({ status: 200, text: refusal.replace('"71"', '71').replace('"7"', '7') })
+  await expect(client.get('/a')).rejects.toMatchObject({ code: '7', subCode: '71' })
+})
+
 test('a request that is cancelled before or after it was sent rejects with the code ERR_CANCELED', async () => {
   const requests = mockService()
   const controller = new AbortController()

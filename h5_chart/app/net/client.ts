@@ -35,10 +35,10 @@ export const hasNoResponse = (error: unknown): boolean =>
 export const ClientKind = { QUOTES: 'quotes', TRADE: 'trade', CUSTOM: 'custom' } as const
 export type ClientKind = (typeof ClientKind)[keyof typeof ClientKind]
 
-/** The body of each response. `code` is "0" if the request was successful. */
+/** The body of each response. `code` is "0" or 0 if the request was successful. */
 interface Envelope {
-  readonly code: string
-  readonly subCode?: string
+  readonly code: string | number
+  readonly subCode?: string | number | null
   readonly message?: string
   readonly data?: unknown
 }
@@ -98,10 +98,11 @@ function unpackResponse(response: HttpResponse | undefined): unknown {
   if (!response || !isEnvelope(response.body)) throw noResponseError()
   const { status, body } = response
   const isHttpError = status < 200 || status >= 300
-  if (!isHttpError && body.code === '0') return body.data
+  const code = String(body.code)
+  if (!isHttpError && code === '0') return body.data
 
   const message = body.message ?? t('chart.loadFailed')
-  throw new ApiError(body.code, body.subCode ?? '', message, isHttpError ? status : undefined)
+  throw new ApiError(code, String(body.subCode ?? ''), message, isHttpError ? status : undefined)
 }
 
 export function createClient(kind: ClientKind, baseURL: () => string): Client {
