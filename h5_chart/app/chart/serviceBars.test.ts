@@ -18,11 +18,8 @@ const [gold, usStock, wheat] = ['5625', '5801', '5902']
 /** Monday, 00:00 in New York. */
 const monday = Date.UTC(2026, 2, 16, 4)
 
-type LoadBars = typeof quotesApi.getOrvKLineData
-type BarRequest = Parameters<LoadBars>[0]
-
 let page: ReturnType<typeof startLivePage>
-let loadMockBars: LoadBars
+let loadMockBars: typeof quotesApi.getOrvKLineData
 
 beforeAll(() => {
   page = startLivePage(monday)
@@ -38,10 +35,10 @@ afterAll(() => {
 })
 
 /** Changes the responses with bars. */
-function changeBars(change: (columns: KLineColumns, request: BarRequest) => Partial<KLineColumns>): void {
+function changeBars(change: (columns: KLineColumns) => Partial<KLineColumns>): void {
   vi.mocked(quotesApi.getOrvKLineData).mockImplementation(async (request, signal) => {
     const columns = await loadMockBars(request, signal)
-    return { ...columns, ...change(columns, request) }
+    return { ...columns, ...change(columns) }
   })
 }
 
@@ -119,7 +116,7 @@ test.each([
   },
 )
 
-/** Sends a quote that isn't a trade. It contains the volume of the day so far. */
+/** Sends a quote between two trading days. `vol` is the volume of the new day so far. */
 function sendQuote(close: number, vol: number): void {
   const quote = { ...quoteAt(Date.now()), close, vol, turnOver: vol * close, time: Date.now() }
   useVarietyStore().updateStock(quote, { isTick: true })
