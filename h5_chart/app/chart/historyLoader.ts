@@ -35,7 +35,8 @@ import { keepVisibleBars } from './view'
 /** Number of bars in a full batch. */
 const pageSize = 500
 /**
- * The clocks of phones may be behind by this time, ms. The page only knows by how much when it has received a current quote.
+ * The clock of a phone may be behind by this time, ms. The page only knows the exact time after it has received a
+ * current quote.
  */
 const maxClockError = 600_000
 

@@ -42,9 +42,10 @@ test('ticks that are missed while a gap is being filled make a new gap', async (
 })
 
 test.each([
-  { period: 'M1', bars: 'the newest bar on', start: 9 },
-  { period: 'H1', bars: 'the newest loaded bar on, because ticks may have opened later ones', start: 7 },
-])('on $period, missing bars are loaded from $bars', async ({ period, start }) => {
+  { period: 'M1', start: 9 },
+  // Ticks have opened a later bar.
+  { period: 'H1', start: 7 },
+])('after a reconnect, $period bars are loaded from $start on', async ({ period, start }) => {
   const { tryFillGap } = startWatching()
   const chart = useChartStore()
   chart.setPeriod(period)

@@ -59,13 +59,13 @@ export function watchMissedTicks(
   let isWaitingForLoad = false
 
   /**
-   * Returns the start of the first bar to load for a gap. Bars that another request has loaded in the meantime are no longer
-   * missing.
+   * Returns the start of the first bar to load for a gap. Bars that another request has loaded in the meantime are no
+   * longer missing.
    */
   function startOfMissingBars(gapStart: number): number {
     const { newestBarTime } = panelData
-    // The bars that ticks have opened since then are loaded again, because the service may begin the same day or hour at
-    // another time. Shorter periods may have too many of them.
+    // On long periods, all bars that ticks have opened are loaded again, because the service may begin the same day or
+    // hour at another time. Short periods may have too many of these bars.
     if (newestBarTime > 0 && chart.currentPeriod.peiod >= PeriodUnit.hour) return newestBarTime
     return Math.max(gapStart, newestBarTime)
   }
