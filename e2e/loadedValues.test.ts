@@ -169,11 +169,12 @@ test('a period shows the same time range as before when the user returns to it',
     await chart.waitUntilLoaded()
     return leftEdgeTime()
   }
-  await chart.scrollBack(100)
+  // Half a bar more, so that the left edge isn't at the border of two bars: a wider price axis could hide one of them.
+  await chart.scrollBack(100.5)
   await chart.waitUntilLoaded()
   const h1Time = await leftEdgeTime()
   await switchPeriod('M5')
-  await chart.scrollBack(300)
+  await chart.scrollBack(300.5)
   await chart.waitUntilLoaded()
   const m5Time = await leftEdgeTime()
   const leftEdgeTimes = []
