@@ -24,6 +24,7 @@ import {
 } from '../../webchart/engine'
 import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
+import type { BarsRequest } from '../net/requests'
 import type { KLineColumns, Period } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
@@ -95,7 +96,7 @@ export function useKLineLoader() {
     direction: Direction,
     beginTimestamp: number,
     customPeriodBeginTime: number,
-  ) {
+  ): BarsRequest {
     return {
       ...(period.delete && { beginTime: Math.trunc(customPeriodBeginTime / 1000) }),
       beginTimestamp,
@@ -108,8 +109,6 @@ export function useKLineLoader() {
       type: direction,
     }
   }
-
-  type Request = ReturnType<typeof createRequest>
 
   /**
    * Removes the bars that begin in the future, because a trade with a wrong time has opened them. Bars of days and
@@ -134,7 +133,7 @@ export function useKLineLoader() {
     if (bars.length > 0) Object.assign(bars[0], computeOffsets(bars[0], dayTotals, period.peiod, period.periodNum))
   }
 
-  async function loadStandardPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
+  async function loadStandardPage(request: BarsRequest, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const columns = await quotesApi.getOrvKLineData(request, signal)
     if (!columns?.t) throw emptyResponseError(columns)
     const isTick = period.peiod === PeriodUnit.tick
@@ -159,7 +158,7 @@ export function useKLineLoader() {
     return { batch, precision: columns.precision }
   }
 
-  async function loadCustomPeriodPage(request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) {
+  async function loadCustomPeriodPage(request: BarsRequest, period: Period, panel: _PanelParam, signal: AbortSignal) {
     const isNewer = request.type === Direction.newer
     const columns = await quotesApi.getCustomIntervalKline(request, signal)
     if (!columns?.st) throw emptyResponseError(columns)
@@ -193,7 +192,7 @@ export function useKLineLoader() {
   }
 
   /** Loads one batch. The bars of user-made periods come from a separate service. */
-  const loadPage = (request: Request, period: Period, panel: _PanelParam, signal: AbortSignal) =>
+  const loadPage = (request: BarsRequest, period: Period, panel: _PanelParam, signal: AbortSignal) =>
     (period.delete ? loadCustomPeriodPage : loadStandardPage)(request, period, panel, signal)
 
   /**

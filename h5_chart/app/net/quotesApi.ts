@@ -18,6 +18,7 @@ import type {
 import type { PeriodRange } from '../replay/times'
 import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replayRecords'
 import { ClientKind, createClient } from './client'
+import type { BarsRequest } from './requests'
 import { idOrUndefined, listOrEmpty, pageOrEmpty, requireData } from './responses'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)
@@ -42,7 +43,7 @@ export const quotesApi = {
     client.get<{ categoryId: Id; categoryName: string }[]>('/quotes/symbol/getPlate').then(listOrEmpty),
   getVarietyList: (params: Params, signal?: AbortSignal) =>
     client.get<Page<Stock>>('/quotes/symbol/marketListByKey', params, signal).then(pageOrEmpty),
-  getOrvKLineData: (request: Params, signal?: AbortSignal) =>
+  getOrvKLineData: (request: BarsRequest, signal?: AbortSignal) =>
     client.postWithTimeout<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
   getSnapshotByIds: (request: { symbolIdList: string[] }, signal?: AbortSignal) =>
     client.postWithTimeout<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal).then(listOrEmpty),
@@ -115,7 +116,7 @@ export const quotesApi = {
   getRandomClassicForm: (params: Params) =>
     client.get<ReplayTimes>('/quotes/chart/getRandomClassicForm', params).then(requireData),
 
-  getCustomIntervalKline: (request: Params, signal?: AbortSignal) =>
+  getCustomIntervalKline: (request: BarsRequest, signal?: AbortSignal) =>
     client.postWithTimeout<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),
   getCountByYear: (params: Params) => client.get<{ count: number }>('/quotes/customCycle/getCountByYear', params),
   getVolDistInfo: (params: Params, signal?: AbortSignal) =>

@@ -18,6 +18,7 @@ import { watchMissedTicks } from '../chart/missedTicks'
 import { eventBus } from '../eventBus'
 import { ApiError, requestCancel } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
+import type { BarsRequest } from '../net/requests'
 import { tradeApi } from '../net/tradeApi'
 import type { CustomKLineColumns, KLineColumns, Stock } from '../records'
 import { replayController } from '../replay/lazyController'
@@ -51,8 +52,8 @@ async function respond<Response>(createResponse: () => unknown, signal?: AbortSi
   ])
 }
 
-function respondWithBars<Columns>(path: string, request: Readonly<Record<string, unknown>>, signal?: AbortSignal) {
-  requestedTimes.push(Number(request.beginTimestamp))
+function respondWithBars<Columns>(path: string, request: BarsRequest, signal?: AbortSignal) {
+  requestedTimes.push(request.beginTimestamp)
   return respond<Columns>(() => {
     const error = services.nextBarsError()
     if (error) throw error
