@@ -162,6 +162,32 @@ export type MarginRates = Partial<
   Readonly<Record<'initBuy' | 'initSell' | 'maintenanceBuy' | 'maintenanceSell', number | string>>
 >
 
+/** How the price of a symbol has changed until now. All values are fractions: 0.05 means 5 %. Any may be missing. */
+export interface ChangeStats {
+  /** The changes in the last 5 days, 1 and 6 months, and 1 and 5 years. */
+  readonly day5?: number
+  readonly mon1?: number
+  readonly mon6?: number
+  readonly year1?: number
+  readonly year5?: number
+  /** The change since the first bar. */
+  readonly all?: number
+  /** The largest decline after a peak, as a positive number. */
+  readonly maxDrawDown?: number
+}
+
+/**
+ * Times of a symbol in ms, 0 or missing if there is none. A volume profile can begin at the latest event of each kind.
+ */
+export interface EventTimes {
+  /** Time of the latest price. */
+  readonly snapshotTime?: number
+  /** The latest financial report, dividend and split. */
+  readonly statementIncomeTime?: number
+  readonly dividendsTime?: number
+  readonly distShareholdersTime?: number
+}
+
 /**
  * When an item of a saved chart was last changed: `at`, in ms. An older release of the app doesn't update these times
  * when it saves a chart, so the item may have changed later than `at`. `copiedAt` is then the time of that save (its

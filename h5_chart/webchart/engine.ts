@@ -138,10 +138,12 @@ export { type StockDetail, set_webchart_stock_detail_msg } from './state/stockDe
 export { webChart_FrameParam, webchart_kLine_theme_options } from './state/themes'
 export {
   type DeltaBar,
+  type DeltaParams,
   type DeltaRequest,
   type DeltaSlot,
   deltaProfileOf,
   eventTimeList,
+  type FootprintParams,
   type FootprintRequest,
   type PointState,
   type ProfileRangeItem,
@@ -152,6 +154,7 @@ export {
   rangeProfileOf,
   requestTimer,
   type TimePair,
+  type TpoRows,
   type VolumeRows,
   volumnDistributionData,
 } from './state/volumeProfiles'

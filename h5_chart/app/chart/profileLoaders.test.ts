@@ -62,6 +62,7 @@ afterEach(() => {
 })
 
 const marketParams = { digits: 3, period: 1, periodNum: 4, exType: 1, symbolId: '7' }
+const deltaParams = { period: 1, periodNum: 4, insidePeriod: 'H4', anchorPeriod: 'D1', flag: 1, postType: 0 } as const
 
 function addObject(type: number, fields: Partial<DrawObj> = {}): DrawObj {
   const obj = Object.assign(createNewDrawingObj(type, panel), fields)
@@ -235,7 +236,7 @@ test('volume deltas are loaded in groups of bars: a failed group will be request
   volumnDistributionData[delta.name] = profile
   const resolveFirst = mockPending('getVolKline')
   const requestDeltas = (timeRanges: DeltaSlot[]) =>
-    loaders.getDeltaVolDistInfo({ drawObj: delta, panelParam: panel, params: { timeRanges } })
+    loaders.getDeltaVolDistInfo({ drawObj: delta, panelParam: panel, params: { ...deltaParams, timeRanges } })
   requestDeltas(slots)
   expect([slots[199].state, slots[200].state]).toEqual([pointState.loading, pointState.wait])
   expect(service.getVolKline).toHaveBeenCalledWith(
@@ -428,7 +429,11 @@ test('volumes of the incomplete newest bar in a replay are requested up to the r
   volumnDistributionData[delta.name] = profile
   const bar = { t: t / 1000, te: present / 1000, o: 0, h: 5, l: -1, c: 4 }
   service.getVolKline.mockResolvedValue({ delta: [bar], cvdDelta: [] })
-  await loaders.getDeltaVolDistInfo({ drawObj: delta, panelParam: panel, params: { timeRanges: slots } })
+  await loaders.getDeltaVolDistInfo({
+    drawObj: delta,
+    panelParam: panel,
+    params: { ...deltaParams, timeRanges: slots },
+  })
   expect(service.getVolKline.mock.lastCall?.[0]).toMatchObject({ endTime: present, timeQuantum: [[t, present]] })
   expect([profile.deltaMap[0], slots[0]]).toMatchObject([
     { te, c: 4 },

@@ -30,6 +30,7 @@ import {
 import { eventBus } from '../eventBus'
 import { isCancelled } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
+import type { VolumeProfilesRequest } from '../net/requests'
 import { listOrEmpty } from '../net/responses'
 import { getDeltaVolDistInfo, getVolFootPrint } from './barVolumes'
 import { GroupApiCaller, rangesInSeconds } from './GroupApiCaller'
@@ -247,7 +248,7 @@ const getTPOVolDistListItem: typeof pageHooks.getTPOVolDistListItem = (
   ]
   if (withVolumes) {
     const bounds = timeRange.flat()
-    const volumeParams = {
+    const volumeParams: VolumeProfilesRequest = {
       setSize: rowSize,
       setType: 1,
       timeRange,

@@ -1,9 +1,7 @@
 /** Computes how the price of a symbol has changed over several periods, as labelled cells. */
 import { formatFixed } from '../format/numbers'
 import { t } from '../locales/translator'
-import type { Stock } from '../records'
-
-export type ChangeStats = Readonly<Partial<Record<string, number>>>
+import type { ChangeStats, Stock } from '../records'
 
 interface Cell {
   readonly label: string
@@ -19,7 +17,7 @@ function toFiniteNumber(value: unknown): number | undefined {
 
 const formatPercent = (value: number) => `${formatFixed(value * 100, 2)}%`
 
-function priceChangeCell(label: string, field: string, stats: ChangeStats): Cell {
+function priceChangeCell(label: string, field: keyof ChangeStats, stats: ChangeStats): Cell {
   const value = toFiniteNumber(stats[field])
   if (value === undefined) return { label, value: '--' }
   if (value < 0) return { label, value: formatPercent(value), colour: 'fall-color' }

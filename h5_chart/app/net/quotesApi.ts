@@ -1,12 +1,15 @@
 /** The requests to the service for quotes, users and their saved charts. */
 import { env, pageSettings } from '../../env'
-import type { DeltaBar, FootprintBar } from '../../webchart/engine'
+import type { DeltaBar, FootprintBar, TpoRows } from '../../webchart/engine'
+import type { VolDistResult } from '../chart/profileResponses'
 import type { EventItem } from '../information/events'
 import type {
+  ChangeStats,
   ChartSettings,
   ChartTemplate,
   CustomKLineColumns,
   DrawTemplate,
+  EventTimes,
   KLineColumns,
   Period,
   ReplaySummary,
@@ -18,46 +21,71 @@ import type {
 import type { PeriodRange } from '../replay/times'
 import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replayRecords'
 import { ClientKind, createClient } from './client'
-import type { BarsRequest } from './requests'
+import type {
+  BarCountRequest,
+  BarsRequest,
+  BigEventsRequest,
+  ClassicFormRequest,
+  EventListRequest,
+  FootprintsRequest,
+  MarketProfilesRequest,
+  SymbolListRequest,
+  VolumeDeltasRequest,
+  VolumeProfileRequest,
+  VolumeProfilesRequest,
+} from './requests'
 import { idOrUndefined, listOrEmpty, pageOrEmpty, requireData } from './responses'
 
 const client = createClient(ClientKind.QUOTES, () => env.tlApi)
 
-type Params = Readonly<Record<string, unknown>>
 type Id = string | number
 
 interface Page<Item> {
   readonly pageDatas: Item[]
+  /** The number of items on all pages together. */
   readonly totalCount: number
+  /** A text whose meaning depends on the request. */
   readonly attach?: string
 }
 
 export const quotesApi = {
   getUserInfo: (params: { id: Id }) => client.get<UserInfo>('/customer/user/getUserById', params),
+  /** The user is verified if one of the entries has an `authStatus` of 2. */
   getUserAuth: (params: { userId: Id; productId: Id }) =>
     client.get<{ authStatus: number }[]>('/customer/user/getAuthList', params).then(listOrEmpty),
 
   getChgRateStats: (params: { symbolId: string }, signal?: AbortSignal) =>
-    client.get<Record<string, number>>('/quotes/symbol/getChgRateStats', params, signal),
+    client.get<ChangeStats>('/quotes/symbol/getChgRateStats', params, signal),
+  /** The response contains the markets in the search, in the order of their tabs. */
   getVarietyCategory: () =>
     client.get<{ categoryId: Id; categoryName: string }[]>('/quotes/symbol/getPlate').then(listOrEmpty),
-  getVarietyList: (params: Params, signal?: AbortSignal) =>
+  /**
+   * If the user's watchlist is requested but empty, the service returns trending symbols instead, with "1" in `attach`.
+   */
+  getVarietyList: (params: SymbolListRequest, signal?: AbortSignal) =>
     client.get<Page<Stock>>('/quotes/symbol/marketListByKey', params, signal).then(pageOrEmpty),
   getOrvKLineData: (request: BarsRequest, signal?: AbortSignal) =>
     client.postWithTimeout<KLineColumns>('/quotes/quoteData/postOrvKline', request, signal),
+  /** The response omits symbols without a price. */
   getSnapshotByIds: (request: { symbolIdList: string[] }, signal?: AbortSignal) =>
     client.postWithTimeout<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal).then(listOrEmpty),
 
   getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod').then(listOrEmpty),
   putUserPeriodSelected: (form: { periodId: Id; selected: 0 | 1 }) =>
     client.put<void>('/quotes/syncLine/putUserPeriodSelected', form),
-  addCustomPeriod: (period: Partial<Period>) => client.postWithTimeout<void>('/quotes/syncLine/postUserPeriod', period),
+  addCustomPeriod: (period: Pick<Period, 'peiod' | 'periodNum'>) =>
+    client.postWithTimeout<void>('/quotes/syncLine/postUserPeriod', period),
   deleteUserPeriod: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserPeriod', params),
 
+  /**
+   * The response may also contain the user's favourites: the type codes of indicators and drawing tools, in the order of
+   * the menus.
+   */
   getUseChartConfig: () =>
     client.get<Partial<ChartSettings> & { indicator?: number[]; drawTool?: number[] }>(
       '/quotes/syncLine/getUseChartConfig',
     ),
+  /** Contains only some of the settings. The service must keep the others. */
   postUserChartConfig: (config: Partial<ChartSettings> | { indicator: number[] } | { drawTool: number[] }) =>
     client.postWithTimeout<void>('/quotes/syncLine/postUseChartConfig', config),
 
@@ -71,7 +99,7 @@ export const quotesApi = {
   getDrawTemplate: (params: { type: number }) =>
     client.get<DrawTemplate[]>('/quotes/syncLine/getUserDrawTemplate', params).then(listOrEmpty),
   /** The response may contain the id of the new template. */
-  addDrawTemplate: (template: Params) =>
+  addDrawTemplate: (template: Omit<DrawTemplate, 'id'>) =>
     client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template).then(idOrUndefined),
   delDrawTemplate: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserDrawTemplate', params),
 
@@ -85,48 +113,53 @@ export const quotesApi = {
     client.get<{ enabled: boolean | number; userSyncLineList: SyncRecord[] }>('/quotes/syncLine/getUserSyncInfo'),
   closeUserChart: (name: string) => client.put<void>('/quotes/syncLine/putEnableSyncName', { name, enabled: 0 }),
 
-  getOptionalList: (params?: Params) =>
-    client.get<Params[]>('/quotes/userOperate/getOptionalList', params).then(listOrEmpty),
+  /** The page doesn't use this request. It gets the watchlist with `getVarietyList`. */
+  getOptionalList: (params?: object) =>
+    client.get<unknown[]>('/quotes/userOperate/getOptionalList', params).then(listOrEmpty),
   modifyOptional: (request: {
+    /** 0 adds the symbols to the watchlist, 1 removes them. */
     optional: 0 | 1
+    /** Sent with `optional` 1: removes the symbols from all groups of the watchlist. */
     deleteAll?: 1
     stockArr: { groupId: number; symbolId: string | undefined }[]
   }) => client.post<void>('/quotes/userOperate/modifyOptional', request),
 
-  getAboutIndexTime: (params: { stockId: string }) =>
-    client.get<Record<string, number>>('/quotes/chart/getAboutIndexTime', params),
+  getAboutIndexTime: (params: { stockId: string }) => client.get<EventTimes>('/quotes/chart/getAboutIndexTime', params),
   getStockKLineTimeRange: (params: { symbolId: string }) =>
     client
       .get<{ periodList: PeriodRange[] }>('/quotes/chart/getKlineTime', params)
       .then((response) => listOrEmpty(response?.periodList)),
-  saveReplayInfo: (archive: Params) => client.postWithTimeout<void>('/quotes/chart/saveReplayInfo', archive),
+  saveReplayInfo: (archive: ReplayArchive) => client.postWithTimeout<void>('/quotes/chart/saveReplayInfo', archive),
   deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
   getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList').then(listOrEmpty),
   getReplayInfo: (params: { id: Id }) =>
     client.get<ReplayArchive>('/quotes/chart/getReplayDetail', params).then(requireData),
-  getEventItemByTime: (request: Params) =>
+  getEventItemByTime: (request: EventListRequest) =>
     client
       .postWithTimeout<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request)
       .then((response) => ({ ...response, list: listOrEmpty(response?.list) })),
-  getBigEvents: (params: Params, signal?: AbortSignal) =>
+  /** `attach` contains the JSON text of a list of `EventCategory`. */
+  getBigEvents: (params: BigEventsRequest, signal?: AbortSignal) =>
     client.get<Page<BigEvent>>('/quotes/chart/getBigEvents', params, signal).then(pageOrEmpty),
   postFavourEvent: (request: { id: Id; status: 0 | 1 }) => client.post<void>('/quotes/chart/postFavourEvent', request),
-  getClassicForm: (params: Params, signal?: AbortSignal) =>
+  getClassicForm: (params: ClassicFormRequest, signal?: AbortSignal) =>
     client.get<FormGroup[]>('/quotes/chart/getClassicForm', params, signal).then(listOrEmpty),
-  getRandomClassicForm: (params: Params) =>
+  /** The response contains a random time range in which the symbol has the pattern. */
+  getRandomClassicForm: (params: ClassicFormRequest & { formId: number }) =>
     client.get<ReplayTimes>('/quotes/chart/getRandomClassicForm', params).then(requireData),
 
   getCustomIntervalKline: (request: BarsRequest, signal?: AbortSignal) =>
     client.postWithTimeout<CustomKLineColumns>('/quotes/customCycle/getCustomIntervalKlineByTime', request, signal),
-  getCountByYear: (params: Params) => client.get<{ count: number }>('/quotes/customCycle/getCountByYear', params),
-  getVolDistInfo: (params: Params, signal?: AbortSignal) =>
-    client.get<Params>('/quotes/customCycle/getVolDistInfo', params, signal),
-  /** The response contains one JSON text per time range. */
-  batchGetVolDistInfo: (request: Params, signal?: AbortSignal) =>
+  getCountByYear: (params: BarCountRequest) =>
+    client.get<{ count: number }>('/quotes/customCycle/getCountByYear', params),
+  getVolDistInfo: (params: VolumeProfileRequest, signal?: AbortSignal) =>
+    client.get<VolDistResult>('/quotes/customCycle/getVolDistInfo', params, signal),
+  /** The response contains the JSON text of a `VolDistResult` for each time range, in the order of the request. */
+  batchGetVolDistInfo: (request: VolumeProfilesRequest, signal?: AbortSignal) =>
     client.postWithTimeout<string[]>('/quotes/customCycle/batchGetVolDistInfo', request, signal),
-  batchTimePriceOpportunity: (request: Params, signal?: AbortSignal) =>
-    client.postWithTimeout<Params[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
-  getVolKline: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
+  batchTimePriceOpportunity: (request: MarketProfilesRequest, signal?: AbortSignal) =>
+    client.postWithTimeout<TpoRows[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
+  getVolKline: (request: VolumeDeltasRequest, headers: Record<string, string>, signal?: AbortSignal) =>
     client.postWithTimeout<Record<'delta' | 'cvdDelta', Omit<DeltaBar, 'state'>[]>>(
       '/quotes/volKLine/vol',
       request,
@@ -134,6 +167,6 @@ export const quotesApi = {
       headers,
     ),
   /** Has a longer timeout, because the service reads every trade of the bars. */
-  getVolFootPrint: (request: Params, headers: Record<string, string>, signal?: AbortSignal) =>
+  getVolFootPrint: (request: FootprintsRequest, headers: Record<string, string>, signal?: AbortSignal) =>
     client.postWithTimeout<Omit<FootprintBar, 'state'>[]>('/quotes/volKLine/volFp', request, signal, headers, 60_000),
 }

@@ -8,7 +8,7 @@ export interface HttpRequest {
    * The query parameters. A list becomes several parameters with the same name. Values that are null
    * or undefined are omitted.
    */
-  readonly params?: Readonly<Record<string, unknown>>
+  readonly params?: object
   /** A form is sent as it is, any other value as JSON. */
   readonly body?: unknown
   readonly headers?: Readonly<Record<string, string>>

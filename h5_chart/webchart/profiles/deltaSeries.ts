@@ -9,6 +9,7 @@ import { MinuteTimer } from '../state/minuteTimer'
 import type { _PanelParam, DrawObj, KLinePoint } from '../state/records'
 import {
   type DeltaBar,
+  type DeltaParams,
   type DeltaProfile,
   type DeltaRequest,
   type DeltaSlot,
@@ -113,8 +114,7 @@ function requestVolumeDeltas(drawObj: DrawObj, panelParam: _PanelParam, call: { 
   const { anchorPeriod } = drawObj.strandOption
   const { type, n } = getPeriodDate(period)
   const barParams = { period: type, periodNum: n, insidePeriod: period, anchorPeriod, timeRanges }
-  // `flag` selects the data: 1 for the delta of each bar, 3 for the cumulative delta.
-  const params = isCumulativeDelta(drawObj)
+  const params: DeltaParams = isCumulativeDelta(drawObj)
     ? { ...barParams, flag: 3, postType: call.postType, ...createAnchorPeriodParams(period, anchorPeriod) }
     : { ...barParams, flag: 1, postType: call.postType }
   webChart_sendMsg(webChart_msgType.CALC_PROFILES_DELTA, { drawObj, panelParam, params } satisfies DeltaRequest)

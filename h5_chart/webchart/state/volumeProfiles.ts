@@ -221,14 +221,38 @@ export interface RowLayout {
 /** Times in seconds. */
 export type RangeRequest = VolumeProfileRequest<RowLayout & { readonly startTime: number; readonly endTime: number }>
 export type RangeListRequest = VolumeProfileRequest<RowLayout> & { readonly timeRanges: readonly ProfileRangeItem[] }
-export type DeltaRequest = VolumeProfileRequest<{ readonly timeRanges: readonly DeltaSlot[] }>
-/** Times in ms. `high` is the row height. */
+export type DeltaRequest = VolumeProfileRequest<DeltaParams>
 export type FootprintRequest = VolumeProfileRequest<
-  {
-    readonly high: number
-    readonly startTime: number
-    readonly endTime: number
-    readonly timeRanges: readonly TimePair[]
-  },
+  FootprintParams & { readonly startTime: number; readonly endTime: number },
   { readonly name: string }
 >
+
+/** Parameters of a request for volume deltas. Units of periods are values of `PeriodUnit`. */
+export interface DeltaParams {
+  /** The chart's period: its unit, and the number of units. */
+  readonly period: number
+  readonly periodNum: number
+  /** The name of the chart's period, such as "M15". */
+  readonly insidePeriod: string
+  /** The name of the period for cumulative deltas. */
+  readonly anchorPeriod: string
+  /** 1 if the chart shows the delta of each bar, 3 if it shows the cumulative delta. */
+  readonly flag: 1 | 3
+  /** The reason for the request: 0 for a new indicator, 1 for older bars, 2 for newer ones. */
+  readonly postType: number
+  /**
+   * Only for cumulative deltas: the period in which deltas are added up. At the start of each of these periods, the sum
+   * begins again at 0.
+   */
+  readonly outsidePeriod?: number
+  readonly outsidePeriodNum?: number
+  /** All bars whose deltas are missing, newest first. The page requests them in groups. Times are in ms. */
+  readonly timeRanges: readonly DeltaSlot[]
+}
+
+export interface FootprintParams {
+  /** The height of a row, in price units. */
+  readonly high: number
+  /** All bars whose volumes are missing, newest first. The page requests them in groups. */
+  readonly timeRanges: readonly TimePair[]
+}
