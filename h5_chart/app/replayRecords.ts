@@ -3,6 +3,7 @@
  * ms unless a comment says otherwise.
  */
 import type { DrawObj } from '../webchart/engine'
+import type { ReviewArchiveOrder, ReviewSettings } from './net/requests'
 import type { ReplaySummary, Stock } from './records'
 import type { HistoryEntry, ReplayAccountSetting, ReplayOrder } from './trading/records'
 
@@ -63,16 +64,16 @@ export interface ReplayArchive extends ReplaySummary {
 
 /** The trades of a finished replay, and its account at the end. */
 export interface ReviewOrders {
-  readonly pageDatas: HistoryEntry[]
-  readonly attach: {
-    readonly balance: number
-    readonly initFund: number
-    readonly spreads: number
-    readonly lever: number
-    readonly stopOutLevel: number
-    readonly profitLossCurrency: string
-    readonly commissionsCurrency: string
-  }
+  /**
+   * All orders. The page shows those with the `checkFlag` 3, which means that they are closed. Their prices must be in
+   * `realOpenPrice` and `realClosePrice`, although the reports name them `openPrice` and `closePrice`.
+   */
+  readonly pageDatas: (HistoryEntry & Partial<Pick<ReviewArchiveOrder, 'checkFlag'>>)[]
+  /** The balance at the end. The other fields are as in `ReviewSettings`. */
+  readonly attach: Pick<
+    ReviewSettings,
+    'initFund' | 'spreads' | 'lever' | 'stopOutLevel' | 'profitLossCurrency' | 'commissionsCurrency'
+  > & { readonly balance: number }
 }
 
 /**
@@ -101,9 +102,10 @@ export interface ReviewResult {
   readonly ranking?: number
 }
 
-/** A finished replay in the user's history. */
+/** A finished replay in the user's history. The service sends the newest one first. */
 export interface ReviewEntry extends Partial<Stock>, ReplayTimes {
   readonly reviewId: number
+  /** A value of `ReplayMode`: 1 for a training, 2 for an exam. */
   readonly reviewMode: number
   readonly createdTime: number
   readonly finishTime: number
@@ -111,6 +113,7 @@ export interface ReviewEntry extends Partial<Stock>, ReplayTimes {
   readonly period: number | null
   readonly profitLoss: number
   readonly profitLossCurrency: string
+  /** The number of closed orders. */
   readonly transactionsNum: number
   /** A fraction from 0 to 1. */
   readonly winRate: number
@@ -131,7 +134,7 @@ export interface BigEvent {
   readonly title: string
   readonly flagUrl: string
   readonly startTime: number
-  /** The unit of the period, as in `PeriodUnit`. */
+  /** The unit of the period, a value of `PeriodUnit`. Users can only open events whose period is in `defaultPeriods`. */
   readonly period: number
   readonly periodNum: number
   favour: boolean
@@ -142,7 +145,7 @@ export interface EventCategory {
   readonly catName: string
 }
 
-/** A chart pattern to train on. */
+/** A chart pattern to train on. `patternNames` lists the ids. */
 interface ClassicForm {
   readonly formId: number
   readonly formDescription: string
@@ -151,7 +154,7 @@ interface ClassicForm {
   readonly blackImage: string
 }
 
-/** The chart patterns of one class. */
+/** The chart patterns of one class. `patternClasses` lists the ids of the classes. */
 export interface FormGroup {
   readonly catId: number
   readonly formList: readonly ClassicForm[]

@@ -3,6 +3,7 @@
  * services.
  */
 import type { DeltaParams, FootprintParams, RowLayout, TimePair } from '../../webchart/engine'
+import type { HistoryEntry, ReplayOrder } from '../trading/records'
 
 type Id = string | number
 
@@ -147,4 +148,137 @@ export interface FootprintsRequest extends BarVolumesRequest, FootprintParams {
   /** The unit of the chart's period, a value of `PeriodUnit`. */
   readonly period: number
   readonly periodNum: number
+}
+
+/**
+ * A new order. The page sends it as JSON, encrypted by `orderCipher.ts`. The response is an `OrderRecord`, of which only
+ * `orderId` is required.
+ */
+export interface NewOrderRequest {
+  readonly symbolId: string | undefined
+  readonly accountId: Id
+  /** A value of `OrderType`. Outside a replay, the page only sends market orders: 0 to buy, 1 to sell. */
+  readonly orderType: number
+  /** The same value as `orderType`. */
+  readonly operation?: number
+  /**
+   * The volume in units: the lots that the user has chosen, times `contractSize`. In the response, `ticket` is in lots.
+   * If the contract terms have `isStock`, both are in shares.
+   */
+  readonly ticketAmount: number
+  /** The price that the user saw. A market order is filled at the service's current price. */
+  readonly price: number | string
+  /** The number of decimals of the price. */
+  readonly digits?: number
+  /** Time of the order by the phone's clock, which may be wrong, in ms. */
+  readonly ts: number
+}
+
+/** A request for all orders of an account that are closed, deleted or expired. */
+export interface PastOrdersRequest extends PageRequest {
+  readonly accountId: Id
+  /** Always 1. This isn't a status of `OrderRecord`, and `orderType` doesn't exclude any orders either. */
+  readonly orderStatus: 1
+  readonly orderType: 1
+}
+
+/** A request for the contract terms that a symbol had at a certain time, with exchange rates for a simulated account. */
+export interface ReplayTermsRequest {
+  readonly symbolId: string | undefined
+  /** A value of `ReplayMode`: 1 for a training, 2 for an exam. */
+  readonly reviewMode: number
+  readonly commissionsCurrency: string
+  readonly depositCurrency: string
+  /** Commission per lot, which the user has chosen. */
+  readonly commissions: number
+  /** In s. */
+  readonly time: number
+}
+
+/** The settings of a replay and of its simulated account. Times are in ms. */
+export interface ReviewSettings {
+  readonly accountNum: number
+  readonly depositCurrency: string
+  /** The balance at the start. */
+  readonly initFund: number
+  /** The leverage, such as 400 for 1:400. */
+  readonly lever: number
+  /** A value of `ReplayMode`: 1 for a training, 2 for an exam. */
+  readonly reviewMode: number
+  /** The margin level below which orders are closed by force, in percent. */
+  readonly stopOutLevel: number
+  /** Commission per lot. */
+  readonly commissions: number
+  readonly commissionsCurrency: string
+  /** In points, the units of the price's last decimal. */
+  readonly spreads: number
+  readonly startTime: number
+  /** The end that the user has chosen, plus the length of one bar. */
+  readonly endTime: number
+  readonly symbolId: string | undefined
+  readonly profitLossCurrency: string
+  readonly exType: number
+}
+
+/** A saved replay that the user continues. It becomes a new replay at the review service. */
+export interface ReviewArchive extends ReviewSettings {
+  readonly orderList: readonly ReviewArchiveOrder[]
+}
+export type ReviewArchiveOrder = HistoryEntry & {
+  /** The same values as `realOpenPrice` and `realClosePrice`. */
+  readonly openPrice: unknown
+  readonly closePrice: unknown
+  /** 1 for an open order, 3 for a closed one. */
+  readonly checkFlag: number
+}
+
+type ReviewId = Id | undefined
+
+/** The fields of all orders in reports to the review service. */
+interface ReviewOrder
+  extends Pick<ReplayOrder, 'orderId' | 'orderStatus' | 'orderType' | 'symbolId' | 'ticket' | 'ticketAmount'>,
+    Pick<ReplayOrder, 'openTime' | 'openStartTime' | 'openEndTime' | 'takeProfit' | 'stopLoss' | 'slippage'>,
+    Pick<ReplayOrder, 'margin' | 'commissions' | 'comment' | 'period' | 'periodNum'> {
+  readonly reviewId: ReviewId
+  readonly openPrice: number
+}
+
+/** An order that has opened in a replay. */
+export interface OpenedReviewOrder
+  extends ReviewOrder,
+    Pick<ReplayOrder, 'digits' | 'uniqueCode' | 'symbolCode' | 'closeStartTime' | 'closeEndTime'> {
+  /** The same value as `openPrice`. For the remainder of a partly closed order, null. */
+  readonly price: number | null
+}
+
+/** An order that has closed in a replay. */
+export interface ClosedReviewOrder
+  extends ReviewOrder,
+    Pick<ReplayOrder, 'closeTime' | 'closeStartTime' | 'closeEndTime' | 'profit' | 'totalProfit'> {
+  readonly closePrice: number | null
+}
+
+/** The orders that have closed at the same time in a replay. */
+export interface ClosedOrdersReport {
+  readonly reviewId: ReviewId
+  readonly updateList: readonly ClosedReviewOrder[]
+  /** If only a part of an order was closed, a new order for the remainder. Otherwise empty. */
+  readonly addList: readonly OpenedReviewOrder[]
+}
+
+/** New values of an open order in a replay. Null removes a value. */
+export interface ReviewOrderChange
+  extends Pick<ReplayOrder, 'orderId' | 'symbolId' | 'takeProfit' | 'stopLoss' | 'comment'>,
+    Pick<ReplayOrder, 'expiration' | 'expirationType' | 'overTrade'> {
+  readonly reviewId: ReviewId
+  readonly pendingPrice: null
+}
+
+/** The end of a replay. The service responds with its result, and adds the replay to the user's history. */
+export interface ReviewEndReport {
+  readonly reviewId: ReviewId
+  /** The time on the chart at which the replay has ended, in ms. */
+  readonly reviewEndTime: number
+  /** How long the user has replayed, in s, including pauses. */
+  readonly duration: number
 }

@@ -3,37 +3,51 @@ import { env } from '../../env'
 import type { AccountInfo, OrderRecord, Stock } from '../records'
 import type { RankingEntry, ReviewEntry, ReviewOrders, ReviewResult } from '../replayRecords'
 import { ClientKind, createClient } from './client'
+import type {
+  ClosedOrdersReport,
+  OpenedReviewOrder,
+  PageRequest,
+  PastOrdersRequest,
+  ReplayTermsRequest,
+  ReviewArchive,
+  ReviewEndReport,
+  ReviewOrderChange,
+  ReviewSettings,
+} from './requests'
 import { itemsOrNull, pageOrEmpty, requireData, requireListOrNull, undefinedIfEmpty } from './responses'
 
 export const client = createClient(ClientKind.TRADE, () => env.proxyApi)
 
-type Params = Readonly<Record<string, unknown>>
 type Id = string | number
 
 export const tradeApi = {
-  getTradeSymbol: (params: Params, signal?: AbortSignal) =>
+  getTradeSymbol: (params: { symbolId: string | undefined; accountId?: Id }, signal?: AbortSignal) =>
     client.get<Stock>('/trade/symbol', params, signal).then(undefinedIfEmpty),
+  /** Returns the open and the pending orders. */
   getOrderList: (params: { accountId: Id; orderStatus: 2 }) =>
     client.get<OrderRecord[]>('/trade/order/list', params).then(requireListOrNull),
-  getHistoryOrderList: (params: Params) =>
+  getHistoryOrderList: (params: PastOrdersRequest) =>
     client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(itemsOrNull),
-  getTradeSymbolInReplay: (params: Params, signal?: AbortSignal) =>
+  getTradeSymbolInReplay: (params: ReplayTermsRequest, signal?: AbortSignal) =>
     client.get<Stock>('/symbol/rate', params, signal).then(requireData),
-  reviewAddorder: (order: Params) => client.postWithTimeout<void>('/review/addOrder', order),
-  getReplayId: (settings: Params, signal?: AbortSignal) =>
+  reviewAddorder: (order: OpenedReviewOrder) => client.postWithTimeout<void>('/review/addOrder', order),
+  /** The response is the id of the new replay, a `reviewId`. */
+  getReplayId: (settings: ReviewSettings, signal?: AbortSignal) =>
     client.postWithTimeout<Id>('/review/addViewInfo', settings, signal).then(requireData),
-  getReplayIdFromLoadSave: (archive: Params) =>
+  getReplayIdFromLoadSave: (archive: ReviewArchive) =>
     client.postWithTimeout<Id>('/review/addReviewArchive', archive).then(requireData),
   getOrderListByReviewId: (params: { isPage: 0; reviewId: Id }) =>
     client.get<ReviewOrders>('/review/getOrderListByReviewId', params).then(requireData).then(pageOrEmpty),
-  reviewCloseOrder: (request: Params) => client.postWithTimeout<void>('/review/closeOrderBatch', request),
-  reviewUpdateOrder: (order: Params) => client.postWithTimeout<void>('/review/updateOrder', order),
-  getReviewResult: (request: Params) =>
+  reviewCloseOrder: (request: ClosedOrdersReport) => client.postWithTimeout<void>('/review/closeOrderBatch', request),
+  reviewUpdateOrder: (order: ReviewOrderChange) => client.postWithTimeout<void>('/review/updateOrder', order),
+  getReviewResult: (request: ReviewEndReport) =>
     client.postWithTimeout<ReviewResult>('/review/finish', request).then(requireData),
-  addReviewShareLinks: (request: Params) => client.post<void>('/review/addShareLinks', request),
-  getInfoList: (params: Params) =>
+  /** The page doesn't use this request. */
+  addReviewShareLinks: (request: object) => client.post<void>('/review/addShareLinks', request),
+  getInfoList: (params: PageRequest) =>
     client.get<{ pageDatas: ReviewEntry[]; totalCount: number }>('/review/getInfoList', params).then(pageOrEmpty),
-  getRanking: (params: Params, signal?: AbortSignal) =>
+  /** `type` is the length of the exams in months. */
+  getRanking: (params: PageRequest & { type: number }, signal?: AbortSignal) =>
     client
       .get<{ pageDatas: RankingEntry[]; totalCount: number }>('/review/getRanking', params, signal)
       .then(pageOrEmpty),

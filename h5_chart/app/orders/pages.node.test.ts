@@ -305,8 +305,18 @@ class Page {
   }
   private async load(): Promise<void> {
     const { createOrder } = await import('../stores/newOrder')
-    this.createOrder = () =>
-      createOrder({ symbolId: '5625', accountId: this.main.acctId, orderType: 0 }, { lots: 1, priceTime: Date.now() })
+    this.createOrder = () => {
+      const now = Date.now()
+      const order = {
+        symbolId: '5625',
+        accountId: this.main.acctId,
+        orderType: 0,
+        ticketAmount: 100,
+        price: 1,
+        ts: now,
+      }
+      return createOrder(order, { lots: 1, priceTime: now })
+    }
     this.reportedOrdersModule = await import('../stores/reportedOrders')
     this.sendOrderModule = await import('./sendOrder')
   }

@@ -2,6 +2,7 @@
  * Creates the records with which the review service registers a replay: the settings, and the first entries of the
  * order history. Pure functions.
  */
+import type { ReviewArchiveOrder, ReviewSettings } from '../net/requests'
 import type { Period, Stock } from '../records'
 import { OrderType } from '../tables/orders'
 import { type HistoryEntry, OrderStatus, type ReplayAccountSetting, type ReplayDeposit } from '../trading/records'
@@ -19,7 +20,7 @@ export const reviewSettings = (
   { replayMode, startTime, endTime }: ModeAndRange,
   { symbolId }: Readonly<Stock>,
   { millisecond }: Readonly<Period>,
-) => ({
+): ReviewSettings => ({
   accountNum: account.accountNum,
   depositCurrency: account.currency,
   initFund: account.initAmount,
@@ -29,7 +30,7 @@ export const reviewSettings = (
   commissions: account.commissions,
   commissionsCurrency: account.commissionCurrency,
   spreads: account.spreads,
-  startTime,
+  startTime: Number(startTime),
   endTime: Number(endTime) + millisecond,
   symbolId,
   profitLossCurrency: account.currency,
@@ -40,7 +41,7 @@ export const reviewSettings = (
 export const checkFlag = { held: 1, closed: 3 } as const
 
 /** Converts an order of a saved replay to the format in which the review service adds it to a new review. */
-export const archivedOrder = (order: HistoryEntry) => ({
+export const archivedOrder = (order: HistoryEntry): ReviewArchiveOrder => ({
   ...order,
   closePrice: order.realClosePrice,
   openPrice: order.realOpenPrice,

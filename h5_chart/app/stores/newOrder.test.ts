@@ -16,7 +16,7 @@ import { useOrderStore } from './order'
 import { useVarietyStore } from './variety'
 
 const tapTime = Date.UTC(2026, 2, 18, 14)
-const orderValues = { symbolId: '5625', accountId: 70, orderType: 0, ticketAmount: 10 }
+const orderValues = { symbolId: '5625', accountId: 70, orderType: 0, ticketAmount: 10, price: '2301.45', ts: tapTime }
 const tap = { lots: 0.1, priceTime: tapTime }
 
 let nextId = 1

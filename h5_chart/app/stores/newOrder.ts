@@ -18,6 +18,7 @@ import {
   unauthorised,
 } from '../net/client'
 import { encryptOrderPayload } from '../net/orderCipher'
+import type { NewOrderRequest } from '../net/requests'
 import { client } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
 import { isMarketOrder } from '../tables/orders'
@@ -34,13 +35,7 @@ import {
   reportedOrderIds,
   reportOrderToHost,
 } from './reportedOrders'
-import {
-  type OrderSummary,
-  type OrderTap,
-  readUnconfirmedOrders,
-  storeUnconfirmedOrder,
-  type UnconfirmedOrder,
-} from './unconfirmedOrders'
+import { type OrderTap, readUnconfirmedOrders, storeUnconfirmedOrder, type UnconfirmedOrder } from './unconfirmedOrders'
 
 /** Maximum time to wait for the response before the page searches for the order, ms. */
 const responseTimeout = 15_000
@@ -68,9 +63,8 @@ const minNullResponses = maxSendMs / searchInterval
 /** Maximum difference between the clocks of the services, ms. */
 const maxClockDifference = 10_000
 
-interface NewOrder extends OrderSummary, Pick<OrderRecord, 'takeProfit' | 'stopLoss' | 'comment'> {
-  readonly [field: string]: unknown
-}
+/** Only orders from the order form, which the page opens in replays, have more fields than the type of the request. */
+type NewOrder = NewOrderRequest & Pick<OrderRecord, 'takeProfit' | 'stopLoss' | 'comment'>
 
 /** Prevents further orders on an account until the result of an order has been reported. */
 interface OrderLock {

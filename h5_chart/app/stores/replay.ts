@@ -9,6 +9,7 @@ import { t } from '../locales/translator'
 import { isCancelled, isRefusal } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { quotesApi } from '../net/quotesApi'
+import type { ReplayTermsRequest } from '../net/requests'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
 import { defaultBarIntervalMs, ReplayMode, ReplayState } from '../tables/replay'
@@ -173,7 +174,7 @@ export const useReplayStore = defineStore('replay', {
     ): Promise<Stock | undefined> {
       const { symbolStore } = getDependencies()
       const account = this.replayUserSetting
-      const query = {
+      const query: ReplayTermsRequest = {
         symbolId,
         reviewMode: this.replayMode,
         commissionsCurrency: 'USD',

@@ -5,22 +5,27 @@ export const PeriodUnit = { tick: -2, second: -1, min: 0, hour: 1, day: 2, week:
 
 /** A period in the user's list. The field names are those of the services, including `peiod`. */
 export interface Period {
-  /** The unit and its count, such as "M15", "H4" or "MN3". "Tick" has no count. */
+  /** The unit and its count, such as "M15", "H4" or "MN3". "Tick" has no count. The page ignores the service's name. */
   name: string
   /** The unit, a value of `PeriodUnit`. */
   peiod: number
   /** The count of the unit, such as 15 for "M15". */
   periodNum: number
-  /** Whether the user may delete the period. */
+  /**
+   * Whether the user may delete the period. The bars of these periods come from another request
+   * (`getCustomIntervalKline`), even if the period is one of `defaultPeriods`.
+   */
   delete: boolean
   /** Whether the period is a favourite, and is shown in the period bar. */
   selected?: boolean
+  /** The nominal length. The page computes this field and the next three itself. */
   millisecond: number
   /** The name of the unit for date calculations, or "day" for weeks. */
   dateUnit?: string
   periodType?: string
   /** Whether `periodNum` is larger than the unit allows. */
   disabled?: boolean
+  /** Given by the service. Periods that the service doesn't return have none. */
   id?: string | number
 }
 

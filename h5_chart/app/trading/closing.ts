@@ -3,6 +3,7 @@
  * functions through the order store.
  */
 import { DecimalAdd, DecimalSub } from '../../webchart/engine'
+import type { OpenedReviewOrder } from '../net/requests'
 import { ReplayState } from '../tables/replay'
 import { type Journal, replayTradeJournal } from './journal'
 import { createReplayOrder, findOrder } from './opening'
@@ -43,7 +44,11 @@ export function bookClosings(context: TradingContext, closings: readonly Closing
  * Reports closed orders to the review service. `addList` contains the new order for the remainder of a partly closed
  * one. Does nothing after the end of a replay, because `replayCloseAll` then reports all orders that were still open.
  */
-export function reportClosedOrders(context: TradingContext, orders: readonly ReplayOrder[], addList: object[] = []) {
+export function reportClosedOrders(
+  context: TradingContext,
+  orders: readonly ReplayOrder[],
+  addList: readonly OpenedReviewOrder[] = [],
+) {
   if (orders.length === 0 || context.replay.replayState === ReplayState.FINISH) return
   const { reviewId } = context.account
   const updateList = orders.map((order) => closeReport(order, context))

@@ -1,4 +1,5 @@
 /** Opens and changes orders of the simulated account. Screens call these functions through the order store. */
+import type { NewOrderRequest } from '../net/requests'
 import type { Stock } from '../records'
 import { type Journal, replayTradeJournal } from './journal'
 import { checkNewOrder, checkStopsLevel, checkTradeRight, OrderRefusal } from './orderChecks'
@@ -18,19 +19,12 @@ interface EditableValues {
 }
 
 /** A new order from one of the order screens, for the simulated account or the trading service. */
-export interface OrderRequest extends EditableValues {
-  orderType: number
-  price: number | string
-  /** Size in units, not in lots. */
-  ticketAmount: number
-  digits?: number
+export interface OrderRequest extends EditableValues, Omit<NewOrderRequest, 'symbolId' | 'accountId' | 'ts'> {
   slippage?: number | string
   /** 1 for a buy, 2 for a sell. The simulated account ignores this field. */
   direction?: number
   /** Size in lots. The simulated account ignores this field. */
   count?: number
-  /** The order type, for orders from the quick-trade bar. Only the trading service reads this field. */
-  operation?: number
 }
 
 export interface EditRequest extends EditableValues {

@@ -12,6 +12,7 @@ import { shallowReactive, watch } from 'vue'
 import { eventBus } from '../eventBus'
 import { isRefusal } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
+import type { ClosedReviewOrder, OpenedReviewOrder } from '../net/requests'
 import { currentSession } from '../net/session'
 import { tradeApi } from '../net/tradeApi'
 import { isPlainRecord, readStorage, removeStorage, writeStorage } from '../storage'
@@ -20,13 +21,10 @@ import type { ReplayOrder } from './records'
 import type { TradingContext } from './tradingContext'
 
 type MethodName = 'reviewAddorder' | 'reviewUpdateOrder' | 'reviewCloseOrder' | 'getReviewResult'
-interface RequestBody {
-  readonly reviewId?: number | string
-  readonly [field: string]: unknown
-}
-type ReviewRequest = readonly [MethodName, RequestBody]
+type RequestBodies = { readonly [Name in MethodName]: Parameters<(typeof tradeApi)[Name]>[0] }
+type ReviewRequest = readonly [MethodName, RequestBodies[MethodName]]
 type Responses = { readonly [Name in MethodName]: Awaited<ReturnType<(typeof tradeApi)[Name]>> }
-const reviewApi: { readonly [Name in MethodName]: (body: RequestBody) => Promise<Responses[Name]> } = tradeApi
+const reviewApi: { readonly [Name in MethodName]: (body: RequestBodies[Name]) => Promise<Responses[Name]> } = tradeApi
 
 /** Maps the id of a training to its pending requests, and to a promise of the response to the last one. */
 const pendingTrainings = shallowReactive(
@@ -87,7 +85,7 @@ export function reportFinishedTrainings(): void {
  */
 export function sendToReviewService<Name extends MethodName>(
   method: Name,
-  body: RequestBody,
+  body: RequestBodies[Name],
 ): Promise<{ readonly response: Responses[Name] } | undefined> {
   const requestSession = session
   const isSameSession = () => requestSession === session
@@ -146,7 +144,7 @@ const orderFields = (order: ReplayOrder, { replay, period }: TradingContext) => 
 })
 
 /** Creates the report about an order that has just opened. */
-export const openReport = (order: ReplayOrder, context: TradingContext) => ({
+export const openReport = (order: ReplayOrder, context: TradingContext): OpenedReviewOrder => ({
   ...orderFields(order, context),
   price: order.realOpenPrice,
   closeStartTime: 0,
@@ -157,13 +155,13 @@ export const openReport = (order: ReplayOrder, context: TradingContext) => ({
 })
 
 /** Creates the report about the remainder of a partly closed order, which is a new order for the service. */
-export const remainderReport = (order: ReplayOrder, context: TradingContext) => ({
+export const remainderReport = (order: ReplayOrder, context: TradingContext): OpenedReviewOrder => ({
   ...openReport(order, context),
   price: order.realClosePrice,
 })
 
 /** Creates the report about an order that has closed. */
-export const closeReport = (order: ReplayOrder, context: TradingContext) => ({
+export const closeReport = (order: ReplayOrder, context: TradingContext): ClosedReviewOrder => ({
   ...orderFields(order, context),
   closePrice: order.realClosePrice,
   closeStartTime: order.closeStartTime,

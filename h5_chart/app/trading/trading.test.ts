@@ -334,6 +334,7 @@ test('the requests that report a replay to the review service are sent in order,
     await respond('result')()
     return { profitLoss: 3 } as ReviewResult
   })
+  const endReport = { reviewId: 5, reviewEndTime: 0, duration: 0 }
   const signIn = (uid: string) => {
     useMainStore().uid = uid
     reportFinishedTrainings()
@@ -342,7 +343,7 @@ test('the requests that report a replay to the review service are sent in order,
   const { orderId } = await openOrder()
   await useOrderStore().editOrder({ orderId, takeProfit: 1.2 })
   await useOrderStore().closeOrder({ orderId, ticketAmount: lot })
-  const result = sendToReviewService('getReviewResult', { reviewId: 5 })
+  const result = sendToReviewService('getReviewResult', endReport)
   const expectedRequests = ['open', 'open', 'open', 'change', 'close', 'close', 'result']
   for (const count of [1, 2, 5, 7]) {
     await expect.poll(() => sentRequests).toEqual(expectedRequests.slice(0, count))
@@ -353,7 +354,7 @@ test('the requests that report a replay to the review service are sent in order,
   errors.open = [noResponseError()]
   await openOrder()
   await expect.poll(() => sentRequests.length).toBe(8)
-  const lateResult = sendToReviewService('getReviewResult', { reviewId: 5 })
+  const lateResult = sendToReviewService('getReviewResult', endReport)
   eventBus.emit('logout')
   signIn('8')
   retryRequestsNow()
