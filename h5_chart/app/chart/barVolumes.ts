@@ -184,7 +184,7 @@ function barsPerRequest(panel: _PanelParam, rowHeight: number): number {
   return Math.min(Math.max(Math.floor(maxRowsInGroup / rowsPerBar) || 1, 1), maxFootprintGroupSize)
 }
 
-function copyVolumes(bar: FootprintBar, responseBar: Omit<FootprintBar, 'state'>): void {
+function copyVolumes(bar: FootprintBar, responseBar: Omit<FootprintBar, 'state' | 'volumns'>): void {
   const { priceRange, buyVols, sellVols, inV, outV, v } = responseBar
   const volumns = buyVols?.map((buys, row) => DecimalAdd(buys, sellVols?.[row]))
   Object.assign(bar, { priceRange, buyVols, sellVols, volumns, inV, outV, v })

@@ -25,7 +25,7 @@ import {
 import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import type { BarsRequest } from '../net/requests'
-import type { KLineColumns, Period } from '../records'
+import type { BarColumns, Period } from '../records'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
 import { PeriodUnit } from '../tables/periods'
@@ -126,7 +126,7 @@ export function useKLineLoader() {
   function setVolumeOffsets(
     bars: KLinePoint[],
     computeOffsets: typeof volumeOffsets,
-    columns: KLineColumns,
+    columns: BarColumns,
     period: Period,
   ): void {
     const dayTotals = { volume: columns.vol || columns.volTick || 0, turnOver: columns.turnOver ?? 0 }

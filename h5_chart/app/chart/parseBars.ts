@@ -3,7 +3,7 @@
  * history loader and for symbols that are being opened.
  */
 import type { KLinePoint } from '../../webchart/engine'
-import type { CustomKLineColumns, KLineColumns } from '../records'
+import type { BarColumns, CustomKLineColumns, KLineColumns } from '../records'
 import { PeriodUnit } from '../tables/periods'
 
 /** Volume and turnover of the current trading day. */
@@ -25,7 +25,7 @@ const numberAt = (column: readonly unknown[] | undefined, i: number) => Number(c
  * Creates a bar as one object literal. Merging several objects would take ten times as long for
  * a hundred thousand bars.
  */
-function createBar(columns: KLineColumns, i: number, t: number, te: number, endDay?: number): KLinePoint {
+function createBar(columns: BarColumns, i: number, t: number, te: number, endDay?: number): KLinePoint {
   const turnOver = numberAt(columns.to, i)
   return {
     t,
@@ -73,7 +73,7 @@ export function standardPeriodBars(
     .filter(hasPrice)
 }
 
-/** Converts a batch of bars of a user-made period. Column `st` contains the starts of the bars, and `t` their ends. */
+/** Converts a batch of bars of a user-made period. `adjustEnd` computes the ends of the bars from column `t`. */
 export const customPeriodBars = (
   columns: CustomKLineColumns,
   adjustEnd: (end: number, unitCount: number, isNewest: boolean) => number,

@@ -39,10 +39,13 @@ export interface EventMark {
 type ReportedValue = number | string | null
 
 interface Income {
+  /** A time in the reported month, ms. */
   readonly period: number
+  /** The revenue, the expected revenue, and the difference between them. */
   readonly operatingRevenue?: ReportedValue
   readonly predictionRate?: ReportedValue
   readonly firstPredictionRate?: ReportedValue
+  /** The earnings per share, the expected ones, and the difference between them. */
   readonly eps?: ReportedValue
   readonly consensus?: ReportedValue
   readonly secondPredictionRate?: ReportedValue
@@ -50,13 +53,17 @@ interface Income {
 
 /**
  * An event that is marked on the chart, such as a dividend, a financial report or news. Each kind of event has other
- * fields. Their names, some of them misspelt, are those of the service.
+ * fields. Their names, some of them misspelt, are those of the service. Times are in ms.
  */
 export interface EventItem {
+  /** Only in the economic calendar: a value of `CalendarItemType`. */
   readonly type?: number
+  /** The importance, from 0 to 3. */
   readonly star?: number
+  /** The offset of the exchange from UTC in hours. */
   readonly timezone?: number
   readonly currency?: string
+  /** The time of the event. Each kind of event has another field: calendar, dividend, split, financial report, news. */
   readonly releasedDate?: number
   readonly exDividendDate?: number
   readonly executionTime?: number
@@ -75,8 +82,10 @@ export interface EventItem {
   }
   readonly calenderEventModel?: { readonly star?: number; readonly countryImg?: string; readonly eventContent?: string }
   readonly calenderHolidayModel?: { readonly countryImg?: string; readonly holidayName?: string }
+  /** The dividend is `cashAmount` for every `cashFrom` shares. */
   readonly cashFrom?: number
   readonly cashAmount?: number
+  /** A split turns `splitFrom` shares into `splitTo`. */
   readonly splitFrom?: number
   readonly splitTo?: number
   readonly incomeList?: readonly Income[]

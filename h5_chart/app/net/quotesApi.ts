@@ -159,6 +159,10 @@ export const quotesApi = {
     client.postWithTimeout<string[]>('/quotes/customCycle/batchGetVolDistInfo', request, signal),
   batchTimePriceOpportunity: (request: MarketProfilesRequest, signal?: AbortSignal) =>
     client.postWithTimeout<TpoRows[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
+  /**
+   * `delta` contains the bought minus the sold volume of each bar, `cvdDelta` the sums since the start of the anchor
+   * period. The response needs `delta` even if `flag` asks for the sums. Unlike in the request, times are in s.
+   */
   getVolKline: (request: VolumeDeltasRequest, headers: Record<string, string>, signal?: AbortSignal) =>
     client.postWithTimeout<Record<'delta' | 'cvdDelta', Omit<DeltaBar, 'state'>[]>>(
       '/quotes/volKLine/vol',
@@ -166,7 +170,16 @@ export const quotesApi = {
       signal,
       headers,
     ),
-  /** Has a longer timeout, because the service reads every trade of the bars. */
+  /**
+   * Unlike in the request, times in the response are in s. Has a longer timeout, because the service reads every trade
+   * of the bars.
+   */
   getVolFootPrint: (request: FootprintsRequest, headers: Record<string, string>, signal?: AbortSignal) =>
-    client.postWithTimeout<Omit<FootprintBar, 'state'>[]>('/quotes/volKLine/volFp', request, signal, headers, 60_000),
+    client.postWithTimeout<Omit<FootprintBar, 'state' | 'volumns'>[]>(
+      '/quotes/volKLine/volFp',
+      request,
+      signal,
+      headers,
+      60_000,
+    ),
 }

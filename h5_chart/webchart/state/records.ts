@@ -169,7 +169,7 @@ export interface YAxis {
 /** The latest price of the chart's symbol, for the price lines. */
 type LastPrice = Partial<TickData> & { te?: number | null }
 
-/** One tick of the price feed. */
+/** One tick of the price feed. `TickRecord` of the page explains the values. */
 export interface TickData {
   symbolId: string
   /** Previous close. */
@@ -533,24 +533,29 @@ export interface NewDataDetail {
 
 /** An order or position of the user. */
 export interface OrderRecord {
-  /** `5` and `'5'` are the same id. */
+  /** A positive number, or its text: `5` and `'5'` are the same id. */
   orderId: string | number
   symbolId: string | number | null
-  /** A code of `webchart_orderType_map`. */
+  /** A code of `webchart_orderType_map`. A pending order gets the code of a market order when it is filled. */
   orderType: number
   /** 1, 2 and 5 are open; 3, 9 and 10 are closed. */
   orderStatus: number
   /** In lots. */
   ticket?: number | null
+  /** The chart shows the order at this price. For a pending order, it is the price at which the order will be filled. */
   realOpenPrice?: number | null
+  /** 0 or null if the order has none. */
   takeProfit?: number | null
   stopLoss?: number | null
   realClosePrice?: number | null
+  /** Not used: see `realOpenPrice`. */
   pendingPrice?: number | null
   /** In ms. */
   openTime?: number
   closeTime?: number
+  /** The number of decimals of `totalProfit`. */
   profitDigits?: number
+  /** Only for closed orders, in the profit currency of the symbol. */
   totalProfit?: number
   comment?: string
   [field: string]: unknown

@@ -117,8 +117,11 @@ export interface DeltaProfile extends ProfileEntry {
  * time block, oldest first. Row i contains the prices from `priceRange[i]` to `priceRange[i + 1]`.
  */
 export interface TpoRows {
+  /** 1 where a price was traded, otherwise 0. */
   readonly tpoMatrix: readonly (readonly number[])[]
+  /** The edges of the rows in ascending order. There is one more edge than there are rows. */
   readonly priceRange: readonly number[]
+  /** The highest and the lowest price. */
   readonly high: number
   readonly low: number
 }
@@ -213,6 +216,7 @@ interface VolumeProfileRequest<Params, Obj = DrawObj> {
 export interface RowLayout {
   readonly setType: 0 | 1
   readonly setSize: number
+  /** The kind of profile, such as "pvp". Services can ignore it. */
   readonly name?: string
   /** Whether the service also counts trades after the end of the range, up to the latest one. */
   readonly setTime?: boolean
