@@ -160,7 +160,7 @@ export type Stock = Partial<TickRecord> & {
   kline?: KLineColumns
   /**
    * The trading hours of a week as JSON text, for example `{"monday":{"trade":[{"open":930,"close":1600}]}}`. The days
-   * are "sunday" to "saturday". `SessionTable` lists the kinds of sessions.
+   * are "sunday" to "saturday". `sessionsByKind` in `tables/tradeSessions.ts` lists the kinds of sessions.
    *
    * Times are HHMM numbers in the time zone of the exchange. 2400 is midnight at the end of a day. If a trading day
    * crosses midnight, it has a session before and another one after midnight, both under its own weekday. The one that
@@ -425,7 +425,7 @@ export interface UserInfo {
   nickname?: string
   /** A URL, or a path at the image host. */
   avatar?: string
-  /** Set by the page: whether the user is verified (see `getUserAuth`). */
+  /** Whether the user is verified. The page sets this field after `getUserAuth`, so the profile must not contain it. */
   realNameAuth?: boolean
 }
 

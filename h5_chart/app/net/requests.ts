@@ -84,7 +84,9 @@ export interface BarCountRequest {
   readonly startTime: number
   /** Start of the last bar, in s. */
   readonly endTime: number
-  /** A value of `PeriodUnit`: the unit that the user has selected for the volume profile, or that of the chart's period. */
+  /**
+   * A value of `PeriodUnit`: the unit that the user has selected for the volume profile, or that of the chart's period.
+   */
   readonly period: number
   /** The number of units in the chart's period. */
   readonly periodNum: number
@@ -212,7 +214,8 @@ export interface ReviewSettings {
   readonly commissionsCurrency: string
   /** In points, the units of the price's last decimal. */
   readonly spreads: number
-  readonly startTime: number
+  /** Never empty, although the page uses an empty text until the user has chosen a start. */
+  readonly startTime: number | ''
   /** The end that the user has chosen, plus the length of one bar. */
   readonly endTime: number
   readonly symbolId: string | undefined

@@ -30,7 +30,7 @@ export const reviewSettings = (
   commissions: account.commissions,
   commissionsCurrency: account.commissionCurrency,
   spreads: account.spreads,
-  startTime: Number(startTime),
+  startTime,
   endTime: Number(endTime) + millisecond,
   symbolId,
   profitLossCurrency: account.currency,
