@@ -89,11 +89,15 @@ export interface BarColumns {
 
 /** Bars of a standard period. Times are in seconds, or in ms for the period "Tick". */
 export interface KLineColumns extends BarColumns {
-  /** Start of each bar. */
+  /**
+   * Start of each bar. A D1 bar begins when the trading day opens. A week begins on Monday and a month on its first day,
+   * even if the market is closed then.
+   */
   t: number[]
   /**
-   * End of each bar, which is the start of the next one if there is no break. An unfinished bar has its future end. If
-   * the end is equal to `t`, the page computes it from the trading hours, except for ticks.
+   * End of each bar, which is the start of the next one if there is no break. An unfinished bar has its future end. A
+   * bar of a day or longer ends when its last trading day closes. If the end is equal to `t`, the page computes it from
+   * the trading hours, except for ticks.
    */
   te: number[]
 }
@@ -104,10 +108,12 @@ export interface CustomKLineColumns extends BarColumns {
   st: number[]
   /**
    * Time of the last day, minute or other unit in each bar. In an unfinished bar, this is the current one. The page
-   * computes the end of the bar from this time.
+   * computes the end of the bar from this time and `aggregatedCount`.
    * - Days, weeks and months: the start of the unit. The current one must not start after `beginTime`. With the end
-   *   instead of the start, the next bar would open too late.
-   * - Minutes and hours: the end of the unit.
+   *   instead of the start, the next bar would open too late. A new year always begins a new bar.
+   * - Minutes and hours: the end of the unit. A bar continues after a lunch break, but not on the next trading day. For
+   *   example, an M7 bar begins at 11:29, a minute before the break, and the market reopens at 13:00. At 13:02:30, the
+   *   bar has four minutes, and `t` is 13:03.
    * - Seconds: the end of the whole bar, even if the bar isn't finished.
    */
   t: number[]
@@ -128,7 +134,7 @@ export interface CustomKLineColumns extends BarColumns {
  */
 export type Stock = Partial<TickRecord> & {
   symbolCode?: string
-  /** The code that users see. Without it, they see `symbolCode`. */
+  /** The code that users see. Without it, they see `symbolCode`, but no code in the search. */
   uniqueCode?: string
   name?: string
   /** Replaces `name` in lists of symbols. */
@@ -173,12 +179,12 @@ export type Stock = Partial<TickRecord> & {
   zoneId?: number | string
   /**
    * The time zone of the exchange, such as "America/New_York", or "velmarsh" for the server's own one (see
-   * `serverClock.ts`). Without it, days begin at the user's midnight.
+   * `serverClock.ts`). Without it, days begin at midnight in another time zone.
    */
   timezone?: string
   /** Whether this time zone has summer time. */
   dst?: boolean
-  /** The spread in points, the units of the price's last decimal. */
+  /** The spread in points, the units of the price's last decimal. A replay adds it to the price at which users buy. */
   spreadVal?: number
   /** 1 or 3 if the symbol's prices can be adjusted for dividends and splits. */
   exType?: number
@@ -189,7 +195,8 @@ export type Stock = Partial<TickRecord> & {
 
 /**
  * The contract terms of a symbol, from the trading service. `tables/symbols.ts` explains the codes. The page only shows
- * most of them: outside a replay, it needs `tradeRight`, `contractSize` and the volumes.
+ * most of them. For orders, it needs `tradeRight`, `contractSize` and the volumes, and in a replay also `orderRight` and
+ * `calculation`.
  */
 interface ContractTerms {
   /** The number of units in a lot, such as 100 ounces of gold. */
@@ -201,6 +208,15 @@ interface ContractTerms {
   chartMode?: number
   marginCurrency?: string
   profitCurrency?: string
+  /**
+   * How a replay calculates the margin of an order:
+   * - 0: price × units. Also used without a code.
+   * - 1: price × units, divided by the leverage
+   * - 2: price × units × `tickPrice` / `tickSize`
+   * - 3: lots × `initialMargin`. The profit is then calculated from `tickPrice` and `tickSize`, too.
+   * - 4: units, divided by the leverage, for currency pairs
+   * - 5: units
+   */
   calculation?: number
   /** The smallest step between two prices, and its value for one lot in `profitCurrency`. */
   tickSize?: number
@@ -214,7 +230,7 @@ interface ContractTerms {
    * SELL are disabled.
    */
   tradeRight?: number
-  /** The sum of codes in `orderRightLabels`. */
+  /** The sum of codes in `orderRightLabels`. Without it, orders are refused in a replay. */
   orderRight?: number
   fillingType?: number
   /** The sum of codes in `expirationTypeLabels`. */
@@ -332,11 +348,11 @@ export interface SyncRecord {
     changeTimes?: Partial<StoredChangeTimes>
   }
   drawList: DrawObj[]
-  /** Whether the user has turned on Sync. Otherwise, the page only uploads charts that are shared by a link. */
+  /** Whether the user has turned on Sync. Otherwise, the page only uploads charts that are or were shared by a link. */
   sync: boolean
   /** Whether the user shares the chart by a link. */
   share: boolean
-  /** The id in this link. The service creates it for the first upload with `share`. */
+  /** The id of the public link, which the service creates. Empty or missing until then. */
   shareId?: string
   /** Time of the last change, ms. */
   updateTime: number

@@ -12,6 +12,15 @@ export interface ReplayTimes {
   readonly endTime: number
 }
 
+/** The bars that the quotes service has in a period. */
+export interface PeriodRange {
+  /** The name of the period, such as "M15". The service calls a month "MN". */
+  readonly period: string
+  /** The starts of the first and the last bar. */
+  readonly firstTime: number
+  readonly lastTime: number
+}
+
 /** The time range and the mode of a new replay. Without `mode`, the current mode stays. */
 export interface ReplayStart extends ReplayTimes {
   readonly mode?: number

@@ -18,8 +18,7 @@ import type {
   SyncRecord,
   UserInfo,
 } from '../records'
-import type { PeriodRange } from '../replay/times'
-import type { BigEvent, FormGroup, ReplayArchive, ReplayTimes } from '../replayRecords'
+import type { BigEvent, FormGroup, PeriodRange, ReplayArchive, ReplayTimes } from '../replayRecords'
 import { ClientKind, createClient } from './client'
 import type {
   BarCountRequest,
@@ -70,6 +69,10 @@ export const quotesApi = {
   getSnapshotByIds: (request: { symbolIdList: string[] }, signal?: AbortSignal) =>
     client.postWithTimeout<SnapshotRecord[]>('/quotes/quoteData/getSnapshot', request, signal).then(listOrEmpty),
 
+  /**
+   * For a new user, the service returns `defaultPeriods`. Each period needs an `id`, or the user's changes of it aren't
+   * saved.
+   */
   getPeriodList: () => client.get<Period[]>('/quotes/syncLine/getUserPeriod').then(listOrEmpty),
   putUserPeriodSelected: (form: { periodId: Id; selected: 0 | 1 }) =>
     client.put<void>('/quotes/syncLine/putUserPeriodSelected', form),
@@ -89,6 +92,7 @@ export const quotesApi = {
   postUserChartConfig: (config: Partial<ChartSettings> | { indicator: number[] } | { drawTool: number[] }) =>
     client.postWithTimeout<void>('/quotes/syncLine/postUseChartConfig', config),
 
+  /** Also requested for guests, who only get the templates for everybody. */
   getChartTemplate: () =>
     client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }).then(listOrEmpty),
   /** The response may contain the id of the new template. */

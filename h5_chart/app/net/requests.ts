@@ -35,8 +35,8 @@ export interface BarsRequest {
   /** 1 if the prices must be adjusted for dividends and splits, otherwise 0. */
   readonly exType: number
   /**
-   * Only for periods that the user has created. Replaces `beginTimestamp`, in seconds: the `nextTime` of the previous
-   * response, or the requested time for the first batch.
+   * Only for periods that users can delete. Replaces `beginTimestamp`, in seconds: the `nextTime` of the previous
+   * response, or the requested time if the batch doesn't continue an earlier one.
    */
   readonly beginTime?: number
 }
@@ -216,7 +216,7 @@ export interface ReviewSettings {
   readonly spreads: number
   /** Never empty, although the page uses an empty text until the user has chosen a start. */
   readonly startTime: number | ''
-  /** The end that the user has chosen, plus the length of one bar. */
+  /** The end of the time range, plus the length of one bar. */
   readonly endTime: number
   readonly symbolId: string | undefined
   readonly profitLossCurrency: string

@@ -1,5 +1,6 @@
 /** Changes the period of a replay after the user has agreed, and reloads its bars. */
 
+import type { PeriodRange } from '../replayRecords'
 import { openSheet } from '../sheets'
 import { readStorage, writeStorage } from '../storage'
 import { useChartStore } from '../stores/chart'
@@ -9,7 +10,7 @@ import { ReplayState } from '../tables/replay'
 import type { Player } from './player'
 import { justAfter } from './replayBars'
 import { loadContractTerms } from './replaySymbol'
-import { type HintRange, hasNoBarAt, type PeriodRange, rangeOfPeriod } from './times'
+import { type HintRange, hasNoBarAt, rangeOfPeriod } from './times'
 
 const noRemindKey = 'replayChangePeriodNoRemind'
 

@@ -3,14 +3,8 @@
  * functions. All times are in ms.
  */
 import { addPeriods, getPeriodDate, type KLinePoint } from '../../webchart/engine'
+import type { PeriodRange } from '../replayRecords'
 import { comparePeriodNames, type Period, PeriodUnit } from '../tables/periods'
-
-/** The times of the first and the last bar that the quotes service has in a period. */
-export interface PeriodRange {
-  readonly period: string
-  readonly firstTime: number
-  readonly lastTime: number
-}
 
 /**
  * For the question about a change of period: the time range in which the new period has bars, and the

@@ -12,6 +12,7 @@ import { quotesApi } from '../net/quotesApi'
 import type { ReplayTermsRequest } from '../net/requests'
 import { tradeApi } from '../net/tradeApi'
 import type { ReplaySummary, Stock } from '../records'
+import type { PeriodRange } from '../replayRecords'
 import { defaultBarIntervalMs, ReplayMode, ReplayState } from '../tables/replay'
 import { accountTotals } from '../trading/account'
 import type { HistoryEntry, ReplayAccountSetting, ReplayCurrentPrice, ReplayOrder } from '../trading/records'
@@ -103,7 +104,7 @@ export const useReplayStore = defineStore('replay', {
     duration: 0,
     replayList: [] as ReplaySummary[],
     /** The times of the server's first and last bar, for each period. */
-    kLineTimeRange: [] as { period: string; firstTime: number; lastTime: number }[],
+    kLineTimeRange: [] as PeriodRange[],
     /** The account settings that the user has chosen for the next training. */
     drillUserSetting: { ...defaultDrillAccount } as ReplayAccountSetting,
     /** Settings and balance of the current simulated account. */

@@ -538,7 +538,7 @@ export interface OrderRecord {
   symbolId: string | number | null
   /** A code of `webchart_orderType_map`. A pending order gets the code of a market order when it is filled. */
   orderType: number
-  /** 1, 2 and 5 are open; 3, 9 and 10 are closed. */
+  /** 1, 2 and 5 are open, 3, 9 and 10 are closed. Codes of the same group have the same effect. */
   orderStatus: number
   /** In lots. */
   ticket?: number | null
@@ -550,7 +550,10 @@ export interface OrderRecord {
   realClosePrice?: number | null
   /** Not used: see `realOpenPrice`. */
   pendingPrice?: number | null
-  /** In ms. */
+  /**
+   * In ms, by the same clock as the time of ticks. If the response to a new order is missing, the page searches for the
+   * order, and ignores those that were opened before it.
+   */
   openTime?: number
   closeTime?: number
   /** The number of decimals of `totalProfit`. */
