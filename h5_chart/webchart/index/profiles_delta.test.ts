@@ -91,6 +91,19 @@ test('the volume delta of each bar is requested once, and again after ticks have
   expect([requestSizes().length, deltaProfileOf(obj)]).toEqual([5, undefined])
 })
 
+test('volume deltas stay at their bars if missed bars are loaded after a tick has opened the newest bar', () => {
+  const allBars = makeBars(8)
+  const barsWithGap = allBars.filter((_, i) => i !== 1 && i !== 2)
+  const { obj } = addDelta(T.INDEX_PROFILES_CVD, barsWithGap.slice(1))
+  respond(obj)
+  panelPointsMap.main = barsWithGap
+  delta.calcNewData?.(obj, ADD, { point: { ...allBars[0], tickVol: 1 } })
+  panelPointsMap.main = allBars
+  delta.calc?.(obj, 0, 390)
+  const slots = deltaProfileOf(obj)?.cvdMap.map(({ t, c }) => ({ t, hasValue: c !== undefined }))
+  expect(slots).toEqual(allBars.map((bar) => ({ t: bar.t, hasValue: barsWithGap.includes(bar) })))
+})
+
 test('ticks with a higher price raise the volume delta, those with a lower price reduce it, and the cumulative delta starts again with each anchor period', () => {
   const { obj } = addDelta(T.INDEX_PROFILES_CVD, makeBars(5, Date.UTC(2024, 0, 10, 22)), 'H1', 'D1')
   tick(obj, UPDATE, 1, 5)

@@ -65,6 +65,9 @@ export function updateDelta(obj: DrawObj, panel: _PanelParam, bars: Bars): void 
     // Drops the oldest slot, so that its bar is requested again: it may have been incomplete at the end of a batch.
     existingProfile.timeRanges.pop()
     loadDeltas(existingProfile, obj, panel, bars, postTypes.older)
+  } else if (existingProfile.timeRanges.length !== bars.length) {
+    // A tick had opened the newest bar before the missed bars were loaded.
+    loadDeltas(existingProfile, obj, panel, bars, postTypes.newer)
   } else if (!existingProfile.minuteTimer?.timer) {
     // There are no new bars. This only starts the refresh again, which was stopped.
     loadDeltas(existingProfile, obj, panel, bars, postTypes.older)
