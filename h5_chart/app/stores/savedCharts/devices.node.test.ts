@@ -1211,6 +1211,18 @@ test('while Sync is off, a chart that is shared again isn’t merged with a char
   expect(service.charts.get('own')?.drawList).toHaveLength(1)
 })
 
+test('while Sync is off, later changes of a chart whose sharing has ended aren’t uploaded', async () => {
+  const service = Object.assign(new Service(createRandom(1)), { isSyncOn: false })
+  const phone = Object.assign(new Page(service, 0).start(), { hasGoodConnection: true })
+  phone.open('A').draw({ name: 'a' }).share(true)
+  await pause()
+  phone.share(false)
+  await pause()
+  phone.draw({ name: 'private' })
+  await pause()
+  expect(service.charts.get('A')).toMatchObject({ share: false, drawList: [{ name: 'a' }] })
+})
+
 test('a chart for the euro that was made offline isn’t merged into a chart that another device has switched from gold to the euro', async () => {
   const { service, phone, tablet } = startTwoDevices()
   phone.open('gold').draw({ name: 'a' })

@@ -147,8 +147,10 @@ export function useChartSyncer(context: SyncContext) {
       const { name, updateTime, share } = record
       const syncedTime = currentSession.syncStates.syncedTime(name)
       if (syncedTime === updateTime || uploadedCharts.has(record) || isBeingDeleted(record)) return false
-      // The server must also know when the sharing of a chart ends.
-      return chartSync.value || share || (syncedTime !== undefined && itemTimeOf(record, sharingKey)[0] > syncedTime)
+      // The server must also know when the sharing of a chart ends. `syncedTime` has no fraction, but change times do.
+      return (
+        chartSync.value || share || (syncedTime !== undefined && itemTimeOf(record, sharingKey)[0] >= syncedTime + 1)
+      )
     })
     const unlinkedChart = changedCharts.find(({ share, shareId }) => share && !shareId)
     return unlinkedChart ? [unlinkedChart] : changedCharts
