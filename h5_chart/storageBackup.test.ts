@@ -74,6 +74,23 @@ test('the backup doesn’t refill a local storage that was emptied, and doesn’
   expect(await restart(disk, () => Object.assign(localStorage, storageOfOtherPage))).toEqual(storageOfOtherPage)
 })
 
+test('if the app ends before the browser has written the local storage to the disk for the first time, the unconfirmed orders are restored', async () => {
+  writeStorage('deviceId', 'a')
+  writeStorage('ordersInDoubt 1 70', 'sent')
+  await nextTask()
+  writeStorage('ordersInDoubt dropped', [5])
+  for (const start of ['first', 'second']) {
+    await restart({})
+    await expect.poll(readAll, { message: `${start} start` }).toEqual({
+      'ordersInDoubt 1 70': 'sent',
+      'ordersInDoubt dropped': '[5]',
+      lastChange: expect.any(String),
+    })
+  }
+  await restart({}, () => writeStorage('ordersInDoubt 1 70', 'newer'))
+  await expect.poll(readAll).toMatchObject({ 'ordersInDoubt 1 70': 'newer', 'ordersInDoubt dropped': '[5]' })
+})
+
 test('if a change couldn’t be written to the database, the next change writes the whole local storage there', async () => {
   writeStorage('a', 1)
   const disk = readAll()

@@ -5,7 +5,8 @@
  *
  * The database contains a copy of the local storage, and every later change. If a change couldn't be written, the
  * database gets a new copy. So entries that belong together, such as a list and its owner, are restored together. If
- * the local storage was emptied, it stays empty. Saved charts have their own database (`chartRows.ts`).
+ * the local storage was emptied, it stays empty, except for unconfirmed orders. Saved charts have their own database
+ * (`chartRows.ts`).
  *
  * The steps:
  * 1. The page starts, and requests lost changes from the database (`startRestore`). This happens before the other
@@ -32,6 +33,8 @@ const restoreTimeout = 10_000
 const lastChangeKey = 'lastChange'
 /** The saved charts are stored in the local storage under this key. */
 export const chartListKey = 'localChartList'
+/** The keys of all entries about unconfirmed orders begin with this text. */
+export const unconfirmedOrderPrefix = 'ordersInDoubt'
 /**
  * If the database doesn't respond within a time limit, this limit is stored under this key, in ms. The next start skips
  * waits with the same or a shorter limit.
@@ -213,10 +216,25 @@ function readBackup(records: readonly BackupRecord[], localChangeTime: number): 
   return backup
 }
 
+/**
+ * Restores unconfirmed orders if the local storage is empty. It may be empty because the app ended in the seconds after
+ * its very first start, before the browser had written anything to the disk. Keeps an order that the user has placed
+ * since this start.
+ */
+function restoreUnconfirmedOrders(backup: StoredTexts = {}): boolean {
+  const isMissingOrder = (key: string) => key.startsWith(unconfirmedOrderPrefix) && localStorage.getItem(key) === null
+  const orders = Object.entries(backup).filter(([key]) => isMissingOrder(key))
+  for (const [key, text] of orders) {
+    storeText(key, text)
+    backUp(key, text)
+  }
+  return orders.length > 0
+}
+
 /** Restores the changes that the local storage lacks. Returns whether any were restored. */
 async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promise<boolean> {
   const localChangeTime = readLastChangeTime()
-  // Without the time of a last change, the local storage is new or was emptied. Then nothing is restored.
+  // Without the time of a last change, the local storage is new or was emptied. Then only orders are restored.
   isRestorePending = localChangeTime > 0
   journalKey = createJournalKey()
   const unmergedKeys = findJournalKeys().filter((key) => localStorage.getItem(key))
@@ -224,6 +242,7 @@ async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promis
   const changeStore = await openChanges('readonly')
   const records = await readRecords(changeStore)
   const backupTime = newestTimeOf(records)
+  const hasRestoredOrders = localChangeTime === 0 && backupTime > 0 && restoreUnconfirmedOrders(readBackup(records, 0))
   if (isBackupComplete(records, localChangeTime)) newestBackupTime ??= localChangeTime
   const backup = isRestorePending && backupTime > localChangeTime ? readBackup(records, localChangeTime) : undefined
   const hasUnmergedChanges = Object.keys(readOriginalTexts(backup)).length > 0
@@ -239,7 +258,7 @@ async function restoreLostChanges(mergerPromise: Promise<StorageMerger>): Promis
     newestBackupTime = 0
     backUp(journalKeyPrefix)
   }
-  return hasRestored
+  return hasRestored || hasRestoredOrders
 }
 
 /**

@@ -5,6 +5,7 @@
  * loads the code for orders if there is such an order.
  */
 import { shallowRef } from 'vue'
+import { unconfirmedOrderPrefix as keyPrefix } from '../../storageBackup'
 import { readStorage, writeStorage } from '../storage'
 
 export interface OrderSummary {
@@ -35,7 +36,6 @@ export interface UnconfirmedOrder {
   readonly known: readonly string[]
 }
 
-const keyPrefix = 'ordersInDoubt'
 /**
  * Storage key of an order. A user has only one unconfirmed order on an account, because the order
  * buttons are disabled meanwhile.
