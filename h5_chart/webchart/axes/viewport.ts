@@ -192,6 +192,9 @@ export function getNeedSyncPanelArray(panel: _PanelParam): _PanelParam[] {
   return [main, ...otherSubPanels]
 }
 
+/** Returns the scroll position at which the newest bar is 1.5 slots from the left edge. */
+const minXOffset = (panel: _PanelParam): number => 1.5 * panel.wItem - plotWidth(panel)
+
 /**
  * Limits the scroll position, so that the newest bar can't leave the panel on the left, and the oldest bar can't
  * leave the panel on the right.
@@ -202,9 +205,8 @@ export function limitPanelParamXOffset(panel: _PanelParam): void {
   // The centre of bar i is at plotWidth + xOffset - i * wItem. The newest bar stops 1.5 slots before the left edge, the
   // oldest bar 1.5 slots before the right edge.
   const oldestIndex = barsOfPanel(panel).length - 1
-  const minOffset = 1.5 * panel.wItem - plotWidth(panel)
   const maxOffset = (oldestIndex - 1.5) * panel.wItem
-  panel.xOffset = Math.min(Math.max(panel.xOffset, minOffset), maxOffset)
+  panel.xOffset = Math.min(Math.max(panel.xOffset, minXOffset(panel)), maxOffset)
   setToNewBtnDisplay(panel)
 }
 
@@ -241,6 +243,12 @@ export function webChart_SetMainPanelXOffset(panel: _PanelParam, xOffset: number
   }
   engine.customXOffset = true
   setToNewBtnDisplay(panel)
+}
+
+/** Scrolls a chart back if its newest bar has left it on the left. Call when the plots have become narrower. */
+export function scrollBackToNewestBar(mainPanel: _PanelParam): void {
+  const minOffset = minXOffset(mainPanel)
+  if (mainPanel.width > 0 && mainPanel.xOffset < minOffset) webChart_SetMainPanelXOffset(mainPanel, minOffset)
 }
 
 /**

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { webChart_SetMainPanelXOffset } from '../axes/viewport'
+import { getXValueByIdx, webChart_ChangePanelDisplayArea, webChart_SetMainPanelXOffset } from '../axes/viewport'
 import { createNewDrawingObj } from '../objects/drawObj'
 import {
   _drawObjArray,
@@ -90,6 +90,17 @@ describe('width and tags of the price axis', () => {
     const sub = addSubPanel()
     webChart_refresh_now(main)
     expect([main.y_axis.width, sub.y_axis.width]).toEqual([76, 76])
+  })
+
+  test('a wider price axis scrolls the chart only if the newest bar would otherwise leave it on the left', () => {
+    const sub = addSubPanel()
+    webChart_SetMainPanelXOffset(main, -100)
+    webchart_changePanel_yAxisWidth(sub, { toWidth: 60 })
+    expect([main.xOffset, sub.xOffset]).toEqual([-100, -100])
+    webChart_ChangePanelDisplayArea(main, -1000, 0)
+    webchart_changePanel_yAxisWidth(sub, { toWidth: 90 })
+    expect(getXValueByIdx(0, main)).toBeCloseTo(1.5 * main.wItem)
+    expect(sub.xOffset).toBe(main.xOffset)
   })
 
   test('the price axis has tags for the prices of drawings and the levels of indicators', () => {

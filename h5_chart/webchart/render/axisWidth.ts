@@ -5,6 +5,7 @@
  * Each additional price axis has a column to the right of the main panel's own labels. The width of such an axis
  * includes its own column and all columns to the right of it.
  */
+import { scrollBackToNewestBar } from '../axes/viewport'
 import { setContext } from '../paint/lineStyle'
 import { axisFont, textWidth } from '../paint/text'
 import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
@@ -83,6 +84,7 @@ export function setAxisColumnWidth(mainPanel: _PanelParam, width: number): void 
   const extraAxes = extraAxisPanelsOf(mainPanel)
   for (const panel of stackedPanelsOf(mainPanel)) panel.y_axis.width = width * (extraAxes.length + 1)
   for (const [i, { y_axis }] of extraAxes.entries()) y_axis.width = width * (extraAxes.length - i)
+  scrollBackToNewestBar(mainPanel)
   changeBtnPosition(mainPanel)
   engine.need_refresh = true
 }
