@@ -145,6 +145,12 @@ test.runIf(canRunOldWebView)(
   },
 )
 
+test.runIf(canRunOldWebView)('in Chromium 69, sorting a long list keeps the order of equal items', async (context) => {
+  const { view } = await openChart(context)
+  const numbers = Array.from({ length: 20 }, (_, i) => i)
+  expect(await view.evaluate((items) => items.sort(() => 0), numbers)).toEqual(numbers)
+})
+
 test.runIf(canRunOldWebView)(
   'Chromium 69 shows numbers in Arabic text from left to right',
   async ({ onTestFinished }) => {

@@ -4,6 +4,8 @@
  */
 import 'core-js/es/array/at'
 import 'core-js/es/array/find-last'
+// Chromium 69 changes the order of equal items in lists with more than ten.
+import 'core-js/es/array/sort'
 import 'core-js/es/global-this'
 import 'core-js/es/object/from-entries'
 import 'core-js/es/object/has-own'
