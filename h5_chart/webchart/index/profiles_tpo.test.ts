@@ -264,3 +264,19 @@ test.each([
   fillText.mockRestore()
   expect(['VAL', 'VAH'].filter((label) => labels.has(label))).toEqual(marks)
 })
+
+test('the marks of a market profile lie over its volume bars', async () => {
+  addProfile({ periodLength: 1 })
+  obj.strandOption.vp.valueAreaColor = '#010203'
+  await vi.advanceTimersByTimeAsync(5000)
+  const painted: unknown[] = []
+  const context = CanvasRenderingContext2D.prototype
+  const fill = vi.spyOn(context, 'fill').mockImplementation(function (this: CanvasRenderingContext2D) {
+    painted.push(this.fillStyle)
+  })
+  const fillText = vi.spyOn(context, 'fillText').mockImplementation((text) => void painted.push(text))
+  webChart_refresh_now(panel)
+  for (const spy of [fill, fillText]) spy.mockRestore()
+  expect(painted).toContain('#010203')
+  expect(painted.lastIndexOf('#010203')).toBeLessThan(painted.indexOf('POC'))
+})

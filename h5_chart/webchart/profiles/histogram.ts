@@ -263,13 +263,20 @@ export class ProfileShapes {
   }
 
   paint(ctx: Context): void {
+    this.paintBoxes(ctx)
+    this.paintLinesAndLabels(ctx)
+  }
+
+  paintBoxes(ctx: Context): void {
     for (const [fillStyle, boxes] of this.boxesByColor) {
       setContext(ctx, { fillStyle })
       ctx.beginPath()
       for (const { x, y, width, height } of boxes) ctx.rect(x, y, width, height)
       ctx.fill()
     }
+  }
 
+  paintLinesAndLabels(ctx: Context): void {
     for (const { pen, segments } of this.linesByPen.values()) {
       const { lineWidth, lineCentre } = crispPen(ctx, pen.width)
       setContext(ctx, { strokeStyle: pen.color, lineWidth })

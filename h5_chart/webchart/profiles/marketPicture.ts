@@ -392,6 +392,7 @@ class MarketPicture {
   paint(ctx: CanvasRenderingContext2D): HitShape[] {
     ctx.save()
     this.cellShapes.paint(ctx)
+    this.frontShapes.paintBoxes(ctx)
     setContext(ctx, { font: 'normal 400 10px Arial', textBaseline: 'middle' })
     for (const mark of this.marks) paintMark(ctx, mark, !this.style.expand)
     ctx.textAlign = 'center'
@@ -400,7 +401,7 @@ class MarketPicture {
       ctx.fillText(text, x, y)
     }
     ctx.restore()
-    this.frontShapes.paint(ctx)
+    this.frontShapes.paintLinesAndLabels(ctx)
     return [...this.cellShapes.hits, ...this.frontShapes.hits]
   }
 }
