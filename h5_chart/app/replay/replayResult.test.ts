@@ -1,13 +1,16 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createApp, h, nextTick } from 'vue'
+import { createApp, h, nextTick, ref } from 'vue'
 import { tradeApi } from '../net/tradeApi'
 import type { ReviewResult } from '../replayRecords'
+import { saveImage } from '../share/useScreenshot'
 import '../stores/order'
 import { useReplayStore } from '../stores/replay'
+import { useVarietyStore } from '../stores/variety'
 import { ReplayMode, ReplayState } from '../tables/replay'
 import replayResult from './replayResult.vue'
 import { requestResult } from './result'
+import resultImage from './resultImage.vue'
 
 const times = { startTime: 0, endTime: 9, closeStartTime: 4, closeEndTime: 5 }
 const info = { ...times, duration: 120, examDuration: null, closePrice: 1 }
@@ -49,4 +52,20 @@ test('the result sheet shows the duration of a training before the result has lo
   await nextTick()
   expect(document.querySelector('.sheet')?.textContent).toContain('Training Duration2 min')
   app.unmount()
+})
+
+test('in "dev" mode, the downloaded picture of a result has the name of the symbol, and that of a chart is called chart.png', async () => {
+  const fileNames: string[] = []
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    fileNames.push(this.download)
+  })
+  useVarietyStore().stock.uniqueCode = 'XAUUSD'
+  const card = ref<InstanceType<typeof resultImage>>()
+  const result = { orderTicket: '', winRateStr: '' } as InstanceType<typeof resultImage>['info']
+  const app = createApp(() => h(resultImage, { info: result, ref: card }))
+  app.mount(document.createElement('div'))
+  await card.value?.downloadImg()
+  app.unmount()
+  saveImage('data:,')
+  expect(fileNames).toEqual(['XAUUSD.png', 'chart.png'])
 })

@@ -11,9 +11,9 @@ const toastMs = 600
 /**
  * Passes the picture to the host, which saves it. In "dev" mode there is no host, so the browser downloads the picture.
  */
-export function saveImage(dataUrl: string): void {
+export function saveImage(dataUrl: string, name = 'chart'): void {
   if (env.mode !== 'dev') callNative('saveImage', { base64: dataUrl })
-  else Object.assign(document.createElement('a'), { href: dataUrl, download: 'screenshot.png' }).click()
+  else Object.assign(document.createElement('a'), { href: dataUrl, download: `${name}.png` }).click()
   showToast({ type: 'success', message: t('chart.saveSuccess'), duration: toastMs })
 }
 
