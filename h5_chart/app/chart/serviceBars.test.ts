@@ -141,6 +141,13 @@ test.each([
   },
 )
 
+test('the price scale includes a price from before the opening also after the bars were loaded again', async () => {
+  await openChartAt(monday + 33.2 * hour, page, usStock, 'M5')
+  sendQuote(1.02 * Number(quoteAt(Date.now()).close), 0)
+  await reload()
+  expect(currentPanel()?._newPrice_obj.isInBreak).toBe(true)
+})
+
 test.each([
   { period: 'M1', openedAt: 33.2, auctionVolume: 5000, volumeBefore: 0 },
   { period: 'M15', openedAt: 33.2, auctionVolume: 200, volumeBefore: 200 },

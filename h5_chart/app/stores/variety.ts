@@ -224,7 +224,7 @@ export const useVarietyStore = defineStore('variety', {
       if (panelData.loading && this.isReadyForBars()) queuedTicks.push(tick)
       if (panelData.dataCount === 0) return
       const mayAddBar = panelData.newFinish && !panelData.loading
-      set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar)
+      set_webchart_panel_newPriceData(tick, panelData.panelName, mayAddBar, panelData.newFinish)
       if (mayAddBar) this.requestNextBar(previousTime)
       if (mayAddBar && quoteTime !== previousTime) this.replaceFutureBar()
     },
@@ -340,8 +340,9 @@ export const useVarietyStore = defineStore('variety', {
       // bars don't have the current price.
       const matchesNewestBar = newestBar?.c === Number(stock.close)
       const isInBreak = Number(stock.time) >= newestBar?.te
+      const hasNewestBars = panelData.newFinish && panelData.dataCount > 0
       if (matchesNewestBar || isInBreak || !panelData.newFinish)
-        set_webchart_panel_newPriceData(toTickArray(stock), panelName)
+        set_webchart_panel_newPriceData(toTickArray(stock), panelName, false, hasNewestBars)
     },
 
     setReplayStock(values?: Partial<Stock>, replace = true): void {

@@ -248,6 +248,16 @@ test('a tick in a trading break updates the last bar before the break, which the
   expect(barClocks()).toEqual(['13:00:00', '11:29:00'])
 })
 
+test('a tick in a break is marked, unlike ticks in a session', () => {
+  const yesterday = at('14:59') - 86_400_000
+  const panel = createChart('M1', [bar('14:59', minute, { t: yesterday, te: yesterday + minute })])
+  const isMarkedAt = (clock: string) => {
+    addTick(tick(clock, 1.21))
+    return Boolean(panel._newPrice_obj.isInBreak)
+  }
+  expect(['09:25:00', '11:29:50', '11:30:01'].map(isMarkedAt)).toEqual([true, false, true])
+})
+
 test('if the bars of a chart are loaded again without the bar that a tick has opened, the next tick opens it again', () => {
   const panel = createMinuteChart()
   addTick(tick('10:04:05', 1.21))

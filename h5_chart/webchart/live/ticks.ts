@@ -81,13 +81,14 @@ export function transFormTickDataToObj(data: TickArray | readonly [] = []): Tick
 }
 
 /**
- * Applies a live tick to a panel. The page sets `isAddNewPoint` once the newest bars are loaded. Until then, a tick of
- * the chart's own symbol changes only the price lines and the legend.
+ * Applies a live tick to a panel. With `isAddNewPoint`, the tick also updates the bars. Otherwise, a tick of the chart's
+ * own symbol changes only the price lines and the legend. `hasNewestBars` says whether the newest bars are loaded.
  */
 export function set_webchart_panel_newPriceData(
   data: TickArray | readonly [],
   panelName: string,
-  isAddNewPoint?: boolean,
+  isAddNewPoint = false,
+  hasNewestBars = isAddNewPoint,
 ): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (!panel || !panelPointsMap[panelName]?.length) return
@@ -102,6 +103,7 @@ export function set_webchart_panel_newPriceData(
     if (tick.symbolId !== panel.stock?.symbolId) return
     panel._newPrice_obj = tick
     if (isAddNewPoint) webChart_addNewPoint(panel, tick, data)
+    tick.isInBreak = hasNewestBars && isInBreak(tick, panel)
     refreshLegendSoon(panel)
   } catch (error) {
     console.error('A tick could not be shown', error)
@@ -135,6 +137,10 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   const closesBar = place === 'break' && !belongsToNextDay(tick, bars[0], panel)
   if (isInBar || closesBar) updateNewestBar(panel, tick, isInBar, forwardedTick)
 }
+
+/** Whether a tick is from the break after the newest bar. Returns false on tick charts, where every tick is a bar. */
+const isInBreak = (tick: TickData, panel: _PanelParam): boolean =>
+  !isTickPeriod(panel.period) && placeOf(tick.t, panelPointsMap[panel.name][0], panel) === 'break'
 
 /**
  * Returns where a time lies: in the newest bar, in the next slot, or in the break between them. Returns undefined for

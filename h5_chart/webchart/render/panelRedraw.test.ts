@@ -6,7 +6,6 @@ import type { _PanelParam, DrawObj } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { fullScreenMode, webChart_DrawObjStatus as Status, webChart_KLineType } from '../vocabulary/enumerations'
-import { page } from '../vocabulary/page'
 import { webChart_ToolType as T } from '../vocabulary/toolTypes'
 import { gridColumns } from './grid'
 import { orderPainter, webChart_RedrawPanel } from './panelRedraw'
@@ -65,18 +64,16 @@ test("a drawing whose time isn't on the time axis isn't painted", () => {
   expect(redraw(main)).toEqual(['bars'])
 })
 
-test('the price scale includes a price that is later than the newest bar, unless newer bars aren’t loaded', () => {
+test('the price scale includes the current price only in a break in trading, and only if its line is visible', () => {
   const main = addPaintedPanel('main', makeBars(300))
-  const [{ te }] = panelPointsMap.main
-  const isIncludedAt = (time: number) => {
-    main._newPrice_obj = { c: 999, t: time }
+  const isIncluded = (isInBreak: boolean) => {
+    main._newPrice_obj = { c: 999, t: panelPointsMap.main[0].te + 1, isInBreak }
     webChart_RedrawPanel(main)
     return main._yMaxPrice === 999
   }
-  expect([te, te + 1].map(isIncludedAt)).toEqual([false, true])
-  page.hasNewerBars = () => true
-  expect(isIncludedAt(te + 1)).toBe(false)
-  page.hasNewerBars = undefined
+  expect([false, true].map(isIncluded)).toEqual([false, true])
+  main.newPrice_visibility = false
+  expect(isIncluded(true)).toBe(false)
 })
 
 test('orders are painted only in full screen', () => {

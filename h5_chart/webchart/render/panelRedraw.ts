@@ -21,7 +21,6 @@ import { _webchart_panel_maxYaxis_width, engine } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam, DrawObj, VisibleBar } from '../state/records'
 import { fullScreenMode, webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
-import { page } from '../vocabulary/page'
 import { isKLineDrawObj, isKLineEvent, isPlacedAsIndicator } from '../vocabulary/toolTypes'
 import { changeBtnPosition } from './boxButtons'
 import { drawGrid, type GridColumn, gridColumns } from './grid'
@@ -71,7 +70,7 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
   const { array: bars, yMax, yMin } = getElementArrayByIndex(panel, firstIndex, lastIndex)
   const range = { max: yMax, min: yMin }
   const isNewestBarVisible = bars[0]?.x === 0
-  if (isNewestBarVisible) includeInRange(range, priceAfterBars(panel))
+  if (isNewestBarVisible) includeInRange(range, priceInBreak(panel))
   _reCalcCurDisplayParam(panel, range)
 
   // Each new bar raises this number by 1, like the index of every older bar. So it stays at the same bar.
@@ -85,12 +84,11 @@ export function webChart_RedrawPanel(panel: _PanelParam | undefined): void {
 }
 
 /**
- * Returns the current price if it is later than the newest bar, for example from before the opening. The bar may not
- * contain it, but the price line should be visible.
+ * Returns the current price if its line is visible and it is from a break in trading, for example from before the
+ * opening. The bars may not contain this price.
  */
-function priceAfterBars({ _newPrice_obj: price, x_stand_array: [newestSlot] }: _PanelParam): number | undefined {
-  const isAfterBars = newestSlot?.e < (price?.t ?? 0) && !page.hasNewerBars?.()
-  return isAfterBars ? price.c : undefined
+function priceInBreak({ _newPrice_obj: price, newPrice_visibility }: _PanelParam): number | undefined {
+  return newPrice_visibility && price?.isInBreak ? price.c : undefined
 }
 
 /** Makes the panel's price axis as wide as those of the chart's other panels, so that the plots stay aligned. */

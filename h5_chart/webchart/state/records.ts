@@ -198,6 +198,8 @@ export interface TickData {
   tickVol: number
   tickTurnOver: unknown
   t: number
+  /** Whether the tick is from the break after the newest bar, which may not contain its price. */
+  isInBreak?: boolean
 }
 
 /** The fields of the page's symbol record that the engine reads. */
