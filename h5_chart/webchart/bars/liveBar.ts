@@ -4,12 +4,18 @@
  */
 import type { _PanelParam, KLinePoint, TickData, TimeSlot } from '../state/records'
 import { dayOf } from '../time/dates'
-import { DAY } from '../time/lengths'
+import { DAY, SECOND } from '../time/lengths'
 import { getPeriodDate, type PeriodDate } from '../time/periodCodes'
 import { wallTime } from '../time/zoneOffsets'
 import { getTimeZoneByPanelName } from '../time/zones'
 import { peiodUnitType } from '../vocabulary/enumerations'
 import { changeSince } from './barStore'
+
+/**
+ * The last trade of a day may be later than the close by this time, ms. If the market closes at midnight, the trade has
+ * the next date.
+ */
+const maxTradeDelay = 5 * SECOND
 
 /** Whether each bar of a period contains several days, like a weekly bar. */
 const hasSeveralDays = ({ type, n }: PeriodDate): boolean =>
@@ -142,7 +148,8 @@ export function belongsToNextDay(tick: TickData, newestBar: KLinePoint, panel: _
   // The volume of a day never falls. `lastVol` is negative if it had already begun at 0 again when the bar was loaded.
   const hasVolumeFallen = tick.v < (isIntraday ? Math.max(lastVol, 0) + v : v)
   const isLunchBreak = isIntraday && isSameDay(t, nextSlot.s, panel.name)
-  return hasVolumeFallen || (!isLunchBreak && isSameDay(tick.t, nextSlot.s, panel.name))
+  const isOnNextDay = isSameDay(tick.t - maxTradeDelay, nextSlot.s, panel.name)
+  return hasVolumeFallen || (!isLunchBreak && isOnNextDay)
 }
 
 /** Whether a tick after `previousBar` belongs to a new day. `tick.v` is the total volume of its day so far. */

@@ -258,6 +258,12 @@ test('a tick in a break is marked, unlike ticks in a session', () => {
   expect(['09:25:00', '11:29:50', '11:30:01'].map(isMarkedAt)).toEqual([true, false, true])
 })
 
+test('a trade shortly after midnight belongs to the last bar if the market closed at midnight', () => {
+  createChart('M1', [bar('00:00', 0, { t: at('00:00') - minute, lastVol: 700 })])
+  addTick(tick('00:00:01', 1.21))
+  expect(panelPointsMap.p).toMatchObject([{ c: 1.21, v: 350 }])
+})
+
 test('if the bars of a chart are loaded again without the bar that a tick has opened, the next tick opens it again', () => {
   const panel = createMinuteChart()
   addTick(tick('10:04:05', 1.21))
