@@ -153,13 +153,13 @@ export function belongsToNextDay(tick: TickData, newestBar: KLinePoint, panel: _
 }
 
 /** Whether a tick after `previousBar` belongs to a new day. `tick.v` is the total volume of its day so far. */
-function beginsNewDay(tick: TickData, { t, v, lastVol = 0 }: KLinePoint, panel: _PanelParam): boolean {
+function beginsNewDay(tick: TickData, { te, v, lastVol = 0 }: KLinePoint, panel: _PanelParam): boolean {
   const isFirstTickOfDay = tick.v === tick.tickVol
   // The total never falls within a day. `lastVol` is the total at the start of the previous bar.
   const hasTotalFallen = tick.v < lastVol
   // The total at the end of that bar only counts on another day. On the same day, a loaded bar may be newer than the tick.
   // `lastVol` is negative if the total had already begun at 0 again when the bar was loaded.
-  const hasTotalFallenOvernight = (lastVol < 0 || tick.v < lastVol + v) && !isSameDay(t, tick.t, panel.name)
+  const hasTotalFallenOvernight = (lastVol < 0 || tick.v < lastVol + v) && !isSameDay(te - 1, tick.t, panel.name)
   return isFirstTickOfDay || hasTotalFallen || hasTotalFallenOvernight
 }
 

@@ -208,6 +208,13 @@ test.each([0, 700])(
   },
 )
 
+test('a bar after one that contains midnight has only its own volume', () => {
+  // `lastVol` is negative, because 200 of the volume of 300 were traded before midnight.
+  createChart('H5', [bar('00:00', 60 * minute, { t: at('00:00') - 240 * minute, lastVol: -200 })])
+  addTick(tick('09:30:01', 1.21, { v: 110 }))
+  expect(panelPointsMap.p[0].v).toBe(10)
+})
+
 test('the turnover of a loaded bar counts towards the turnover of the day', () => {
   createChart('M1', [bar('10:03', minute, { a: undefined, to: 600, lastVol: 700, lastTurnOver: 1400 })])
   addTick(tick('10:04:05', 1.2, { v: 1010 }))
