@@ -47,12 +47,17 @@ function isSameDay(time: number, otherTime: number, panelName: string): boolean 
 }
 
 /**
- * Starts a new day within the newest bar if a tick is the first one of that day: the volume and turnover of the bar so
- * far become its `lastVol` and `lastTurnOver`, because the volume and turnover of ticks begin at 0 every day.
- * Otherwise returns the same bar.
+ * Starts a new day within the newest bar if a tick is the first one of that day. In a bar of several days, the volume
+ * and turnover so far become its `lastVol` and `lastTurnOver`, because the volume and turnover of ticks begin at 0
+ * every day. Otherwise returns the same bar.
  */
-export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period }: _PanelParam): KLinePoint {
-  if (!hasSeveralDays(getPeriodDate(period))) return bar
+export function carryOverVolume(
+  tick: TickData,
+  bar: KLinePoint,
+  previousBar: KLinePoint | undefined,
+  { name, period }: _PanelParam,
+): KLinePoint {
+  if (!hasSeveralDays(getPeriodDate(period))) return withoutPreviousDay(tick, bar, previousBar, name)
   const { v, lastVol = 0, endDay: lastTickTime } = bar
   // `lastVol` is the volume of the earlier days in the bar.
   const volumeOfLastDay = v - lastVol
@@ -62,6 +67,22 @@ export function carryOverVolume(tick: TickData, bar: KLinePoint, { name, period 
   // On the same day, a lower volume only means that the loaded bar is newer than the tick.
   const isOfLastDay = lastTickTime !== undefined && isSameDay(lastTickTime, tick.t, name)
   return isOfLastDay ? bar : { ...bar, lastVol: v, lastTurnOver: bar.a ?? bar.to, endDay: tick.t }
+}
+
+/**
+ * Sets `lastVol` and `lastTurnOver` of a day's first bar to 0 when the first trade arrives. Quotes before this trade
+ * may still have the totals of the previous day, which the bar would subtract. Otherwise returns the same bar.
+ */
+function withoutPreviousDay(
+  tick: TickData,
+  bar: KLinePoint,
+  previousBar: KLinePoint | undefined,
+  panelName: string,
+): KLinePoint {
+  const hasTotalFallen = tick.v !== 0 && tick.v < (bar.lastVol ?? 0)
+  if (!hasTotalFallen || !previousBar) return bar
+  const isFirstBarOfDay = !isSameDay(previousBar.te - 1, tick.t, panelName)
+  return isFirstBarOfDay ? { ...bar, lastVol: 0, lastTurnOver: 0 } : bar
 }
 
 /**

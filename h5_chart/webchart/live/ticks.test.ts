@@ -215,6 +215,14 @@ test('a bar after one that contains midnight has only its own volume', () => {
   expect(panelPointsMap.p[0].v).toBe(10)
 })
 
+test('the first bar of a day has its own volume, even if earlier quotes have that of the previous day', () => {
+  const yesterday = at('14:59') - 86_400_000
+  createChart('M1', [bar('14:59', minute, { t: yesterday, te: yesterday + minute, lastVol: 700 })])
+  addTick(tick('09:30:01', 1.21, { v: 1000 }))
+  addTick(tick('09:30:30', 1.21, { v: 50 }))
+  expect(panelPointsMap.p[0]).toMatchObject({ v: 50, a: 100 })
+})
+
 test('the turnover of a loaded bar counts towards the turnover of the day', () => {
   createChart('M1', [bar('10:03', minute, { a: undefined, to: 600, lastVol: 700, lastTurnOver: 1400 })])
   addTick(tick('10:04:05', 1.2, { v: 1010 }))

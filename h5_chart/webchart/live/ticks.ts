@@ -159,7 +159,7 @@ function placeOf(time: number, newestBar: KLinePoint, panel: _PanelParam): 'bar'
 function updateNewestBar(panel: _PanelParam, tick: TickData, isInSlot: boolean, originTick?: readonly unknown[]): void {
   const bars = panelPointsMap[panel.name]
   const [newestBar, previousBar] = bars
-  const bar = carryOverVolume(tick, newestBar, panel)
+  const bar = carryOverVolume(tick, newestBar, previousBar, panel)
   bars[0] = updatedBar(bar, previousBar, tick, panel.period, isInSlot)
   const point = { ...tick, t: newestBar.t }
   updateIndicatorsAndDrawings(panel, indexNewDataType.UPDATE, { point, originTick })
