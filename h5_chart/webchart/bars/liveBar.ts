@@ -181,7 +181,8 @@ function beginsNewDay(tick: TickData, { te, v, lastVol = 0 }: KLinePoint, panel:
   // The total at the end of that bar only counts on another day. On the same day, a loaded bar may be newer than the tick.
   // `lastVol` is negative if the total had already begun at 0 again when the bar was loaded.
   const hasTotalFallenOvernight = (lastVol < 0 || tick.v < lastVol + v) && !isSameDay(te - 1, tick.t, panel.name)
-  return isFirstTickOfDay || hasTotalFallen || hasTotalFallenOvernight
+  // On the same day, a total of 0 only means that the tick lacks the volume.
+  return hasTotalFallenOvernight || (tick.v !== 0 && (isFirstTickOfDay || hasTotalFallen))
 }
 
 /** Returns the bar of a tick in the Tick period, where every tick is a bar. */

@@ -153,6 +153,7 @@ test.each([
   { tick: 'with new volume', v: 1010, tickVol: 10, expected: { v: 10, lastVol: 1000 } },
   { tick: 'that is the first of the day', v: 10, tickVol: 10, expected: { v: 10, lastVol: 0 } },
   { tick: 'after a missed first tick of the day', v: 30, tickVol: 10, expected: { v: 30, lastVol: 0 } },
+  { tick: 'with a volume of 0', v: 0, tickVol: 0, expected: { v: 0, lastVol: 1000 } },
 ])(
   'a tick in the time slot after the newest bar opens a bar that doesn’t include the volume of earlier bars: tick $tick',
   ({ v, tickVol, expected }) => {
