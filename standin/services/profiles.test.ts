@@ -66,12 +66,11 @@ test('volume profiles, deltas and footprints agree with the volumes of the bars'
     footprints.map(({ inV, outV }: { inV: number; outV: number }) => inV - outV),
   )
   expect(cvdDelta[0].c).toBe(cvdDelta[1].c + delta[0].c)
-  const newestOnly = await request('POST /quotes/volKLine/vol', {
-    ...barsQuery,
-    ...deltaQuery,
-    timeQuantum: rangesInMs.slice(0, 1),
-  })
-  expect(newestOnly.cvdDelta).toEqual([cvdDelta[0]])
+  for (const indexes of [[0], [0, 2]]) {
+    const timeQuantum = indexes.map((i) => rangesInMs[i])
+    const someDeltas = await request('POST /quotes/volKLine/vol', { ...barsQuery, ...deltaQuery, timeQuantum })
+    expect(someDeltas.cvdDelta).toEqual(indexes.map((i) => cvdDelta[i]))
+  }
 
   const timePriceQuery = {
     ...hourly,

@@ -123,6 +123,7 @@ function cumulateDeltas(
   now: number,
 ) {
   let previousStart = 0
+  let previousEnd = 0
   let sum = 0
   return [...deltas]
     .reverse()
@@ -132,8 +133,11 @@ function cumulateDeltas(
       // Splits the time from the start of the anchor period to this bar into parts that are as long as those of this
       // bar. Otherwise, the sum would depend on which bars are requested.
       const maxParts = (maxPartsOfBar * (time - start)) / (delta.te * 1000 - time)
-      if (start !== previousStart) sum = start < time ? deltaBarOf(symbol, [start, time], now, maxParts).c : 0
+      // The request may lack some bars, whose deltas belong to the sum, too.
+      const followsPrevious = start === previousStart && time === previousEnd
+      if (!followsPrevious) sum = start < time ? deltaBarOf(symbol, [start, time], now, maxParts).c : 0
       previousStart = start
+      previousEnd = delta.te * 1000
       const [o, h, l, c] = [delta.o, delta.h, delta.l, delta.c].map((value) => value + sum)
       sum = c
       return { ...delta, o, h, l, c }
