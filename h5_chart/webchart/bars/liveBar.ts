@@ -12,10 +12,10 @@ import { peiodUnitType } from '../vocabulary/enumerations'
 import { changeSince } from './barStore'
 
 /**
- * The last trade of a day may be later than the close by this time, ms. If the market closes at midnight, the trade has
- * the next date.
+ * The last trade of a session may be later than the end of its bar by this time, ms: up to 5 s later than the close. If a
+ * market closes at midnight, the D1 bar ends a second earlier.
  */
-const maxTradeDelay = 5 * SECOND
+const maxTradeDelay = 6 * SECOND
 
 /** Whether each bar of a period contains several days, like a weekly bar. */
 const hasSeveralDays = ({ type, n }: PeriodDate): boolean =>
@@ -163,14 +163,15 @@ export function createNextBar(previousBar: KLinePoint, slot: TimeSlot, tick: Tic
 export function belongsToNextDay(tick: TickData, newestBar: KLinePoint, panel: _PanelParam): boolean {
   const period = getPeriodDate(panel.period)
   if (hasSeveralDays(period)) return false
+  const [newestSlot, nextSlot] = panel.x_stand_array
+  const mayBeLateTrade = tick.t < newestSlot.e + maxTradeDelay
+  if (mayBeLateTrade) return false
   const isIntraday = period.type < peiodUnitType.day
   const { t, v, lastVol = 0 } = newestBar
-  const nextSlot = panel.x_stand_array[1]
   // The volume of a day never falls. `lastVol` is negative if it had already begun at 0 again when the bar was loaded.
   const hasVolumeFallen = tick.v < (isIntraday ? Math.max(lastVol, 0) + v : v)
   const isLunchBreak = isIntraday && isSameDay(t, nextSlot.s, panel.name)
-  const isOnNextDay = isSameDay(tick.t - maxTradeDelay, nextSlot.s, panel.name)
-  return hasVolumeFallen || (!isLunchBreak && isOnNextDay)
+  return hasVolumeFallen || (!isLunchBreak && isSameDay(tick.t, nextSlot.s, panel.name))
 }
 
 /** Whether a tick after `previousBar` belongs to a new day. `tick.v` is the total volume of its day so far. */

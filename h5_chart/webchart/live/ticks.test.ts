@@ -280,6 +280,13 @@ test('a trade shortly after midnight belongs to the last bar if the market close
   expect(panelPointsMap.p).toMatchObject([{ c: 1.21, v: 350 }])
 })
 
+test('a trade shortly after the close belongs to the last bar, even if ticks always have a volume of 0', () => {
+  createChart('M1', [bar('14:58', minute, { lastVol: 700 })])
+  addTick(tick('14:59:30', 1.2, { v: 0, tickVol: 0 }))
+  addTick(tick('15:00:01', 1.21, { v: 0, tickVol: 0 }))
+  expect(panelPointsMap.p[0]).toMatchObject({ t: at('14:59'), c: 1.21 })
+})
+
 test('if the bars of a chart are loaded again without the bar that a tick has opened, the next tick opens it again', () => {
   const panel = createMinuteChart()
   addTick(tick('10:04:05', 1.21))
