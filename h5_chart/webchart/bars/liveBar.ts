@@ -70,8 +70,9 @@ export function carryOverVolume(
 }
 
 /**
- * Sets `lastVol` and `lastTurnOver` of a day's first bar to 0 when the first trade arrives. Quotes before this trade
- * may still have the totals of the previous day, which the bar would subtract. Otherwise returns the same bar.
+ * Sets `lastVol` and `lastTurnOver` of a bar to 0 if the volume of ticks has begun at 0 again since the bar was opened.
+ * Quotes before the first trade of a day may still have the totals of the previous day, which the bar would subtract.
+ * Otherwise returns the same bar.
  */
 function withoutPreviousDay(
   tick: TickData,
@@ -82,7 +83,8 @@ function withoutPreviousDay(
   const hasTotalFallen = tick.v !== 0 && tick.v < (bar.lastVol ?? 0)
   if (!hasTotalFallen || !previousBar) return bar
   const isFirstBarOfDay = !isSameDay(previousBar.te - 1, tick.t, panelName)
-  return isFirstBarOfDay ? { ...bar, lastVol: 0, lastTurnOver: 0 } : bar
+  // In any other bar that has a volume, a lower total only means that the loaded bar is newer than the tick.
+  return isFirstBarOfDay || bar.v === 0 ? { ...bar, lastVol: 0, lastTurnOver: 0 } : bar
 }
 
 /**

@@ -224,6 +224,13 @@ test('the first bar of a day has its own volume, even if earlier quotes have tha
   expect(panelPointsMap.p[0]).toMatchObject({ v: 50, a: 100 })
 })
 
+test('a bar has its own volume if the service begins to count at 0 again within the trading day', () => {
+  createMinuteChart()
+  addTick(tick('10:04:01', 1.2, { v: 0, tickVol: 0 }))
+  addTick(tick('10:04:30', 1.2, { v: 20 }))
+  expect(panelPointsMap.p[0]).toMatchObject({ v: 20, a: 40 })
+})
+
 test('the turnover of a loaded bar counts towards the turnover of the day', () => {
   createChart('M1', [bar('10:03', minute, { a: undefined, to: 600, lastVol: 700, lastTurnOver: 1400 })])
   addTick(tick('10:04:05', 1.2, { v: 1010 }))
