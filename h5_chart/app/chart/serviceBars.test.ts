@@ -141,7 +141,7 @@ test.each([
   },
 )
 
-test('the price scale includes a price from before the opening also after the bars were loaded again', async () => {
+test('a price from before the opening stays in the price scale when the bars are loaded again', async () => {
   await openChartAt(monday + 33.2 * hour, page, usStock, 'M5')
   sendQuote(1.02 * Number(quoteAt(Date.now()).close), 0)
   await reload()

@@ -165,7 +165,8 @@ export const quotesApi = {
     client.postWithTimeout<TpoRows[]>('/quotes/customCycle/batchTimePriceOpportunity', request, signal),
   /**
    * `delta` contains the bought minus the sold volume of each bar, `cvdDelta` the sums since the start of the anchor
-   * period. The response needs `delta` even if `flag` asks for the sums. Unlike in the request, times are in s.
+   * period. The sums also include bars that aren't requested. The response needs `delta` even if `flag` asks for the
+   * sums. Unlike in the request, times are in s.
    */
   getVolKline: (request: VolumeDeltasRequest, headers: Record<string, string>, signal?: AbortSignal) =>
     client.postWithTimeout<Record<'delta' | 'cvdDelta', Omit<DeltaBar, 'state'>[]>>(

@@ -57,7 +57,7 @@ export function carryOverVolume(
   previousBar: KLinePoint | undefined,
   { name, period }: _PanelParam,
 ): KLinePoint {
-  if (!hasSeveralDays(getPeriodDate(period))) return withoutPreviousDay(tick, bar, previousBar, name)
+  if (!hasSeveralDays(getPeriodDate(period))) return withoutOldTotals(tick, bar, previousBar, name)
   const { v, lastVol = 0, endDay: lastTickTime } = bar
   // `lastVol` is the volume of the earlier days in the bar.
   const volumeOfLastDay = v - lastVol
@@ -74,7 +74,7 @@ export function carryOverVolume(
  * Quotes before the first trade of a day may still have the totals of the previous day, which the bar would subtract.
  * Otherwise returns the same bar.
  */
-function withoutPreviousDay(
+function withoutOldTotals(
   tick: TickData,
   bar: KLinePoint,
   previousBar: KLinePoint | undefined,

@@ -148,9 +148,9 @@ export function useChartSyncer(context: SyncContext) {
       const syncedTime = currentSession.syncStates.syncedTime(name)
       if (syncedTime === updateTime || uploadedCharts.has(record) || isBeingDeleted(record)) return false
       // The server must also know when the sharing of a chart ends. `syncedTime` has no fraction, but change times do.
-      return (
-        chartSync.value || share || (syncedTime !== undefined && itemTimeOf(record, sharingKey)[0] >= syncedTime + 1)
-      )
+      const [sharingTime] = itemTimeOf(record, sharingKey)
+      const hasSharingChanged = syncedTime !== undefined && sharingTime >= syncedTime + 1
+      return chartSync.value || share || hasSharingChanged
     })
     const unlinkedChart = changedCharts.find(({ share, shareId }) => share && !shareId)
     return unlinkedChart ? [unlinkedChart] : changedCharts
