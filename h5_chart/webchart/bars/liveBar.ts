@@ -166,12 +166,16 @@ export function belongsToNextDay(tick: TickData, newestBar: KLinePoint, panel: _
   const period = getPeriodDate(panel.period)
   if (hasSeveralDays(period)) return false
   const [newestSlot, nextSlot] = panel.x_stand_array
-  const mayBeLateTrade = tick.t < newestSlot.e + maxTradeDelay
-  if (mayBeLateTrade) return false
   const isIntraday = period.type < peiodUnitType.day
   const { t, v, lastVol = 0 } = newestBar
-  // The volume of a day never falls. `lastVol` is negative if it had already begun at 0 again when the bar was loaded.
-  const hasVolumeFallen = tick.v < (isIntraday ? Math.max(lastVol, 0) + v : v)
+  // `lastVol` is negative if the volume of the day had already begun at 0 again when the bar was loaded.
+  const dayVolume = isIntraday ? Math.max(lastVol, 0) + v : v
+  const mayBeLateTrade = tick.t < newestSlot.e + maxTradeDelay
+  // Some services begin to count the volume of the next day at the close. After a few seconds, it's still tiny. A volume
+  // of 0 may only be missing.
+  if (mayBeLateTrade) return tick.v !== 0 && tick.v < dayVolume / 100
+  // The volume of a day never falls.
+  const hasVolumeFallen = tick.v < dayVolume
   const isLunchBreak = isIntraday && isSameDay(t, nextSlot.s, panel.name)
   return hasVolumeFallen || (!isLunchBreak && isSameDay(tick.t, nextSlot.s, panel.name))
 }

@@ -294,6 +294,15 @@ test('a trade shortly after the close belongs to the last bar, even if ticks alw
   expect(panelPointsMap.p[0]).toMatchObject({ t: at('14:59'), c: 1.21 })
 })
 
+test.each([
+  { tick: 'whose volume already belongs to the next day', v: 4, expected: { c: 1.2, v: 300 } },
+  { tick: 'after a cancelled trade', v: 980, expected: { c: 1.21, v: 280 } },
+])('shortly after the close, the last bar of a day has its own price and volume: tick $tick', ({ v, expected }) => {
+  createChart('M1', [bar('14:59', minute, { lastVol: 700 })])
+  addTick(tick('15:00:01', 1.21, { v }))
+  expect(panelPointsMap.p[0]).toMatchObject(expected)
+})
+
 test('if the bars of a chart are loaded again without the bar that a tick has opened, the next tick opens it again', () => {
   const panel = createMinuteChart()
   addTick(tick('10:04:05', 1.21))
