@@ -138,9 +138,17 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   if (isInBar || closesBar) updateNewestBar(panel, tick, isInBar, forwardedTick)
 }
 
-/** Whether a tick is from the break after the newest bar. Returns false on tick charts, where every tick is a bar. */
-const isInBreak = (tick: TickData, panel: _PanelParam): boolean =>
-  !isTickPeriod(panel.period) && placeOf(tick.t, panelPointsMap[panel.name][0], panel) === 'break'
+/**
+ * Whether a tick is from a break in trading after the newest bar. Slots without trades may lie between the bar and the
+ * break. Returns false on tick charts, where every tick is a bar.
+ */
+function isInBreak({ t: time }: TickData, panel: _PanelParam): boolean {
+  if (isTickPeriod(panel.period)) return false
+  const [newestBar] = panelPointsMap[panel.name]
+  // The first slot is that of the newest bar.
+  const nextSlot = panel.x_stand_array.find(({ e }, i) => i > 0 && time < e)
+  return nextSlot !== undefined && getBarEndTime(newestBar, panel) <= time && time < nextSlot.s
+}
 
 /**
  * Returns where a time lies: in the newest bar, in the next slot, or in the break between them. Returns undefined for
