@@ -1,7 +1,7 @@
 /** Tests how the page shows saved charts, also damaged ones and those that other devices change. */
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import { nextTick } from 'vue'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { createApp, h, nextTick, withDirectives } from 'vue'
 import {
   _drawObjArray,
   createIndicator,
@@ -28,6 +28,7 @@ import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { createVersion, nextUpdateTime, settingKey } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
+import { vOrderTap } from '../widgets/orderTap'
 import { applyPanelToPage, createSavedPanel, useSavedCharts } from './showSavedChart'
 
 const bars = makeBars(300)
@@ -166,6 +167,44 @@ test('a change from another device is applied to the open chart, even while anot
   await push('M15')
   expect(clearDataLoadNew).toHaveBeenCalledOnce()
   expect(chart.panelData.init).toBe(false)
+})
+
+test('order buttons ignore taps for 1.5 s after another device has opened another symbol', async () => {
+  const chart = useChartStore()
+  useSavedCharts({ clearDataLoadNew: vi.fn(), changeStock: vi.fn() })
+  useVarietyStore().stock = { symbolId: 'S' }
+  const record = { name: 'A', panelInfo: defaultSettings(), drawList: [], updateTime: 1, sync: true } as object
+  const first = createVersion(undefined, record as SyncRecord, [])
+  chart.applyPushedCharts(first)
+  applyPanelToPage(createSavedPanel(first))
+  chart.setShownVersion(first)
+
+  /** When the button has accepted a tap, or has looked as if it did. */
+  const readyTimes: number[] = []
+  const addReadyTime = () => readyTimes.push(performance.now())
+  const buttonProps = { style: 'position: fixed; z-index: 1; inset: auto 0 0', onClick: addReadyTime }
+  const app = createApp(() => withDirectives(h('button', buttonProps), [[vOrderTap]]))
+  const container = document.body.appendChild(document.createElement('div'))
+  app.mount(container)
+  const button = container.querySelector('button')!
+  onTestFinished(() => {
+    app.unmount()
+    container.remove()
+  })
+  await expect.poll(() => button.ariaDisabled).toBe(null)
+
+  const changeTime = performance.now()
+  const panelInfo = { ...first.panelInfo, stock: { symbolId: 'T' } }
+  const next = { ...first, panelInfo, updateTime: nextUpdateTime(first) } as SyncRecord
+  chart.applyPushedCharts(createVersion(first, next, [settingKey('stock')]))
+  await expect.poll(() => button.ariaDisabled).toBe('true')
+  const tryTap = () => {
+    if (!button.ariaDisabled) addReadyTime()
+    button.click()
+    return readyTimes.length
+  }
+  await expect.poll(tryTap, { timeout: 5000 }).toBeGreaterThan(0)
+  expect(readyTimes[0] - changeTime).toBeGreaterThan(1500)
 })
 
 test.each(['this', 'an older'])(

@@ -171,6 +171,8 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)
+      // Loaded lazily, because only a page with order buttons needs it.
+      ignoreFailure(import('../widgets/orderTap').then(({ markUnexpectedSymbol }) => markUnexpectedSymbol()))
     } else if (chart.currentPeriod.name !== period || panel.adjustment !== adjustment) {
       ignoreFailure(clearDataLoadNew(true))
     }
