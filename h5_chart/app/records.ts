@@ -90,8 +90,8 @@ export interface BarColumns {
 /** Bars of a standard period. Times are in seconds, or in ms for the period "Tick". */
 export interface KLineColumns extends BarColumns {
   /**
-   * Start of each bar. A D1 bar begins when the trading day opens. A week begins on Monday and a month on its first day,
-   * even if the market is closed then.
+   * Start of each bar. A D1 bar begins when the trading day opens. A W1 bar begins with the trading day of its Monday,
+   * and an MN1 bar with that of the first day of the month, even if the market is closed then.
    */
   t: number[]
   /**

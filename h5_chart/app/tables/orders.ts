@@ -65,7 +65,7 @@ export const isMarketOrder = (orderType: number): boolean => orderType === Order
 export const marketPrice = (orderType: number, { bidPrice, askPrice }: Partial<TickRecord>) =>
   isBuySide(orderType) ? bidPrice : askPrice
 
-/** Always false, because the volumes of all orders are in lots, never in shares. */
+/** Always false. `isStock` of the contract terms says whether the volume of an order is in shares. */
 export const isStockType = (_symbolType: number): boolean => false
 
 /** Converts the text of a price or lot field to a number. An empty field becomes undefined. */
