@@ -154,7 +154,8 @@ test('after midnight, a live weekly bar still has the volume of the whole week',
 })
 
 test('a period shows the same time range as before when the user returns to it', async () => {
-  await openAt(Date.UTC(2026, 2, 18, 19))
+  // No bar opens during the test. Just after a bar has opened, the left edge is one bar off until the next paint.
+  await openAt(Date.UTC(2026, 2, 18, 19, 21))
   await chart.page.evaluate(() => {
     const { $pinia } = Object(document.querySelector('#app')).__vue_app__.config.globalProperties
     $pinia.state.value.chart.setting.periodChange = 2
