@@ -169,7 +169,7 @@ test('a change from another device is applied to the open chart, even while anot
   expect(chart.panelData.init).toBe(false)
 })
 
-test('order buttons ignore taps for 1.5 s after another device has opened another symbol', async () => {
+test('order buttons ignore taps for 1.5 s after another device has changed the symbol', async () => {
   const chart = useChartStore()
   useSavedCharts({ clearDataLoadNew: vi.fn(), changeStock: vi.fn() })
   useVarietyStore().stock = { symbolId: 'S' }

@@ -171,7 +171,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     if (panel.stock && panel.stock.symbolId !== stock?.symbolId) {
       changeStock(panel.stock as Partial<Stock>, true, false)
       callNative('changeStock', panel.stock)
-      // Loaded lazily, because only a page with order buttons needs it.
+      // Loaded lazily, because only pages with order buttons need this code.
       ignoreFailure(import('../widgets/orderTap').then(({ markUnexpectedSymbol }) => markUnexpectedSymbol()))
     } else if (chart.currentPeriod.name !== period || panel.adjustment !== adjustment) {
       ignoreFailure(clearDataLoadNew(true))

@@ -17,8 +17,8 @@ import { eventTime, tapGap } from '../tapGuard'
 
 /** The time in ms that the user needs to read what a button does. Longer than a double tap takes. */
 export const minReadingMs = 500
-/** The time in ms that the user needs to notice a symbol that another device has opened. */
-const minNoticeMs = 1500
+/** The time in ms for which order buttons ignore taps after another device has changed the symbol. */
+const symbolPauseMs = 1500
 
 /**
  * Calls `callback` with the current time after the page has been painted again. This takes longer on a busy page, and
@@ -46,8 +46,8 @@ let pressTime = longAgo
 const hadTimeToRead = (visibleSince: number | undefined) =>
   visibleSince !== undefined && pressTime - visibleSince >= minReadingMs
 
-/** Until when all order buttons ignore taps, because another device has opened another symbol. */
-let noticeEnd = longAgo
+/** When the order buttons accept taps again after another device has changed the symbol. */
+let symbolPauseEnd = longAgo
 
 interface Sheet {
   contains(element: HTMLElement): boolean
@@ -149,7 +149,7 @@ class OrderButton {
     const cancelWait = afterNextPaint((paintTime) => {
       // If the order has changed, this is the first paint that shows the new one.
       this.orderShownAt ??= paintTime
-      endTimer = setTimeout(endPause, Math.max(minReadingMs, noticeEnd - paintTime))
+      endTimer = setTimeout(endPause, Math.max(minReadingMs, symbolPauseEnd - paintTime))
     })
     this.cancelPause = () => {
       cancelWait()
@@ -164,7 +164,7 @@ class OrderButton {
   }
 
   hadTimeToReadOrder(): boolean {
-    return hadTimeToRead(this.orderShownAt) && pressTime >= noticeEnd
+    return hadTimeToRead(this.orderShownAt) && pressTime >= symbolPauseEnd
   }
 
   /**
@@ -272,12 +272,12 @@ export function markOrderChanged(): void {
   for (const button of orderButtons.values()) button.markOrderChanged()
 }
 /**
- * Call when another device has opened another symbol. The user's finger may already be on its way to an order button, so
- * the buttons ignore taps for longer than after the user's own changes.
+ * Call when another device has changed the symbol. The user's finger may already be on its way to an order button, so
+ * the buttons ignore taps for longer than after other changes.
  */
 export function markUnexpectedSymbol(): void {
   afterNextPaint((paintTime) => {
-    noticeEnd = paintTime + minNoticeMs
+    symbolPauseEnd = paintTime + symbolPauseMs
     markOrderChanged()
   })
 }

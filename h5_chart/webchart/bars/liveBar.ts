@@ -171,8 +171,8 @@ export function belongsToNextDay(tick: TickData, newestBar: KLinePoint, panel: _
   // `lastVol` is negative if the volume of the day had already begun at 0 again when the bar was loaded.
   const dayVolume = isIntraday ? Math.max(lastVol, 0) + v : v
   const mayBeLateTrade = tick.t < newestSlot.e + maxTradeDelay
-  // Some services begin to count the volume of the next day at the close. After a few seconds, it's still tiny. A volume
-  // of 0 may only be missing.
+  // Some services begin to count the volume of the next day at the close. After a few seconds, it's still tiny. In a
+  // tick with a volume of 0, the volume may only be missing.
   if (mayBeLateTrade) return tick.v !== 0 && tick.v < dayVolume / 100
   // The volume of a day never falls.
   const hasVolumeFallen = tick.v < dayVolume

@@ -281,7 +281,7 @@ test('a tick in a break is marked, unlike ticks in a session', () => {
   expect(['09:25:00', '11:29:50', '11:30:01'].map(isMarkedAt)).toEqual([true, false, true])
 })
 
-test('a quote before the opening is marked even if the last minutes of the previous day had no trades', () => {
+test('a quote before the opening is marked even if the previous day ended with minutes without trades', () => {
   const yesterday = at('14:57') - 86_400_000
   const panel = createChart('M1', [bar('14:57', minute, { t: yesterday, te: yesterday + minute })])
   set_webchart_panel_newPriceData(tick('09:25:00', 1.21), 'p', false, true)

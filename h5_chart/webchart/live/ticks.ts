@@ -138,30 +138,22 @@ export function webChart_addNewPoint(panel: _PanelParam, tick: TickData, originT
   if (isInBar || closesBar) updateNewestBar(panel, tick, isInBar, forwardedTick)
 }
 
-/**
- * Whether a tick is from a break in trading after the newest bar. Slots without trades may lie between the bar and the
- * break. Returns false on tick charts, where every tick is a bar.
- */
-function isInBreak({ t: time }: TickData, panel: _PanelParam): boolean {
-  if (isTickPeriod(panel.period)) return false
-  const [newestBar] = panelPointsMap[panel.name]
-  // The first slot is that of the newest bar.
-  const nextSlot = panel.x_stand_array.find(({ e }, i) => i > 0 && time < e)
-  return nextSlot !== undefined && getBarEndTime(newestBar, panel) <= time && time < nextSlot.s
-}
+/** Whether a tick is from the break after the newest bar. Returns false on tick charts, where every tick is a bar. */
+const isInBreak = (tick: TickData, panel: _PanelParam): boolean =>
+  !isTickPeriod(panel.period) && placeOf(tick.t, panelPointsMap[panel.name][0], panel) === 'break'
 
 /**
  * Returns where a time lies: in the newest bar, in the next slot, or in the break between them. Returns undefined for
  * any other time.
  */
 function placeOf(time: number, newestBar: KLinePoint, panel: _PanelParam): 'bar' | 'break' | 'nextSlot' | undefined {
-  // The first slot is that of the newest bar.
-  const nextSlot = panel.x_stand_array[1]
   if (time < newestBar.t) return undefined
   if (time < getBarEndTime(newestBar, panel)) return 'bar'
-  if (time < nextSlot?.s) return 'break'
-  // Also false if the time is missing, or if the slot has no times because the browser doesn't know the time zone.
-  return nextSlot?.s <= time && time < nextSlot?.e ? 'nextSlot' : undefined
+  // The first slot is that of the newest bar. The slots after it may have ended without a trade. There is no next slot
+  // if the time is missing, or if the slots have no times because the browser doesn't know the time zone.
+  const nextSlot = panel.x_stand_array.find(({ e }, i) => i > 0 && time < e)
+  if (!nextSlot) return undefined
+  return time < nextSlot.s ? 'break' : 'nextSlot'
 }
 
 function updateNewestBar(panel: _PanelParam, tick: TickData, isInSlot: boolean, originTick?: readonly unknown[]): void {
