@@ -74,7 +74,10 @@ export interface BarColumns {
   bid?: number[]
   /** The number of decimals of the prices. Without it, the page keeps the previous one. */
   precision?: number
-  /** Time at which the current trading day has opened, even if all bars are older. In the same unit as `t`. */
+  /**
+   * Time at which the newest trading day has opened, even if all bars are older. Until the market opens, this is the
+   * previous trading day. In the same unit as `t`.
+   */
   beginTime?: number
   /**
    * Volume of the current trading day so far, like `vol` in ticks. From the two values, the page computes the volume of
@@ -89,10 +92,7 @@ export interface BarColumns {
 
 /** Bars of a standard period. Times are in seconds, or in ms for the period "Tick". */
 export interface KLineColumns extends BarColumns {
-  /**
-   * Start of each bar. A D1 bar begins when the trading day opens. A W1 bar begins with the trading day of its Monday,
-   * and an MN1 bar with that of the first day of the month, even if the market is closed then.
-   */
+  /** Start of each bar. "Trading hours" in `SERVICES.md` describes when bars begin. */
   t: number[]
   /**
    * End of each bar, which is the start of the next one if there is no break. An unfinished bar has its future end. A
@@ -111,9 +111,9 @@ export interface CustomKLineColumns extends BarColumns {
    * computes the end of the bar from this time and `aggregatedCount`.
    * - Days, weeks and months: the start of the unit. The current one must not start after `beginTime`. With the end
    *   instead of the start, the next bar would open too late. A new year always begins a new bar.
-   * - Minutes and hours: the end of the unit. A bar continues after a lunch break, but not on the next trading day. For
-   *   example, an M7 bar begins at 11:29, a minute before the break, and the market reopens at 13:00. At 13:02:30, the
-   *   bar has four minutes, and `t` is 13:03.
+   * - Minutes and hours: the end of the unit. A bar continues after a lunch break and after midnight, but not on the
+   *   next trading day. For example, an M7 bar begins at 11:29, a minute before the break, and the market reopens at
+   *   13:00. At 13:02:30, the bar has four minutes, and `t` is 13:03.
    * - Seconds: the end of the whole bar, even if the bar isn't finished.
    */
   t: number[]
@@ -159,7 +159,10 @@ export type Stock = Partial<TickRecord> & {
   stockStatus?: number
   /** Whether the market is open, a code of `marketStatusTable`. */
   tradeStatus?: number
-  /** Where the prices come from. The page returns this value in the header `dataPlatform` of requests for volumes. */
+  /**
+   * Where the prices come from. The page returns this value in the header `dataPlatform` of requests to
+   * `/quotes/volKLine/`.
+   */
   dataPlatform?: string | number
   /** Replaces `time` if that is missing. */
   createTime?: number
@@ -239,11 +242,11 @@ interface ContractTerms {
   minVolume?: number
   maxVolume?: number
   volumeStep?: number
-  /** The same limits, as the contract terms show them. */
+  /** The same limits, as the contract terms show them. Without them, the terms show 0. */
   dispMinVolume?: number
   dispMaxVolume?: number
   commissionsConf?: readonly CommissionRule[]
-  /** Commission per lot. Only in a replay. */
+  /** Commission per lot, which the user has chosen. Replaces `commissionsConf` in a replay. */
   commissions?: number
   /**
    * Exchange rates for profits, margins and commissions: the value of one unit of their currency in the currency of the
@@ -261,7 +264,7 @@ interface ContractTerms {
   swapShort?: number
   /** The factors of the fee for the days from Sunday to Saturday, as a text that the page shows. */
   swapCoefficient?: string
-  /** Margin rates of market orders, limit orders and stop orders. */
+  /** The factors by which the margin of market orders, limit orders and stop orders is multiplied. Usually 1. */
   market?: MarginRates
   limit?: MarginRates
   stop?: MarginRates
@@ -383,8 +386,9 @@ export interface ChartSettings {
 }
 
 /**
- * An indicator in a template: its settings, and its place on the main panel or on a sub-panel. The templates of the
- * service only contain the options that differ from the defaults.
+ * An indicator in a template: its settings, and its place on the main panel or on a sub-panel. In a template for
+ * everybody, the record only contains the type and the options that differ from the defaults:
+ * `{ type: 203, period: 50 }`.
  */
 export interface TemplateIndicator {
   type: number | string
@@ -398,8 +402,9 @@ export interface TemplateIndicator {
 export interface ChartTemplate {
   id?: string | number
   name: string
-  /** The names of the indicators. In the templates of the service, a description. */
+  /** The names of the indicators. In templates for everybody, a text that follows the word "Including". */
   desc?: string
+  /** Whether the template is for everybody. */
   isDefault?: boolean
   drawList?: DrawObj[]
   indexList?: TemplateIndicator[]

@@ -99,6 +99,7 @@ export interface PickedTimes {
 export interface ReviewResult {
   readonly reviewStartTime: number
   readonly reviewEndTime: number
+  /** The sum of `totalProfit` of all closed orders, without the deposit. */
   readonly profitLoss: number
   readonly profitLossCurrency?: string
   /** The average profit divided by the average loss. */
@@ -111,7 +112,10 @@ export interface ReviewResult {
   readonly ranking?: number
 }
 
-/** A finished replay in the user's history. The service sends the newest one first. */
+/**
+ * A finished replay in the user's history. The service sends the newest one first. `endTime` is the `reviewEndTime` from
+ * the request `/review/finish`: the chart shows the bars and trades until then.
+ */
 export interface ReviewEntry extends Partial<Stock>, ReplayTimes {
   readonly reviewId: number
   /** A value of `ReplayMode`: 1 for a training, 2 for an exam. */
@@ -141,6 +145,7 @@ export interface RankingEntry {
 export interface BigEvent {
   readonly id: number | string
   readonly title: string
+  /** A complete URL. */
   readonly flagUrl: string
   readonly startTime: number
   /** The unit of the period, a value of `PeriodUnit`. Users can only open events whose period is in `defaultPeriods`. */
@@ -154,16 +159,16 @@ export interface EventCategory {
   readonly catName: string
 }
 
-/** A chart pattern to train on. `patternNames` lists the ids. */
+/** A chart pattern to train on. `patternNames` in `replay/special/themes.ts` lists the ids. */
 interface ClassicForm {
   readonly formId: number
   readonly formDescription: string
-  /** The pictures for the light and the dark theme. */
+  /** The complete URLs of the pictures for the light and the dark theme. */
   readonly whiteImage: string
   readonly blackImage: string
 }
 
-/** The chart patterns of one class. `patternClasses` lists the ids of the classes. */
+/** The chart patterns of one class. `patternClasses` in `replay/special/themes.ts` lists the ids. */
 export interface FormGroup {
   readonly catId: number
   readonly formList: readonly ClassicForm[]

@@ -60,10 +60,13 @@ export interface EventItem {
   readonly type?: number
   /** The importance, from 0 to 3. */
   readonly star?: number
-  /** The offset of the exchange from UTC in hours. */
+  /** The offset of the exchange from UTC on the date of the event, in hours: -4 for New York in summer. */
   readonly timezone?: number
   readonly currency?: string
-  /** The time of the event. Each kind of event has another field: calendar, dividend, split, financial report, news. */
+  /**
+   * The time of the event. Each kind of event has another field: calendar, dividend, split, financial report, news.
+   * Dividends, splits and reports have midnight at the exchange.
+   */
   readonly releasedDate?: number
   readonly exDividendDate?: number
   readonly executionTime?: number
@@ -72,6 +75,7 @@ export interface EventItem {
   readonly calendarDataModel?: {
     readonly star?: number
     readonly important?: boolean
+    /** The complete URL of a flag, also in the next two records. */
     readonly countryImg?: string
     readonly title?: string
     readonly actual?: ReportedValue

@@ -92,17 +92,23 @@ export const quotesApi = {
   postUserChartConfig: (config: Partial<ChartSettings> | { indicator: number[] } | { drawTool: number[] }) =>
     client.postWithTimeout<void>('/quotes/syncLine/postUseChartConfig', config),
 
-  /** Also requested for guests, who only get the templates for everybody. */
+  /**
+   * The response contains the user's templates, and those for everybody, which have `isDefault`. Guests only get the
+   * latter. The parameter `isDefault` is always true, and excludes no templates.
+   */
   getChartTemplate: () =>
     client.get<ChartTemplate[]>('/quotes/syncLine/getUserChartTemplate', { isDefault: true }).then(listOrEmpty),
-  /** The response may contain the id of the new template. */
+  /** Replaces the user's template with the same `name`. The response may contain the id of the new template. */
   addChartTemplate: (template: ChartTemplate) =>
     client.post<Id>('/quotes/syncLine/postUserChartTemplate', template).then(idOrUndefined),
+  /** Users can also delete a template for everybody. The service must then hide it only from this user. */
   delChartTemplate: (params: { idList: Id[] }) =>
     client.delete<void>('/quotes/syncLine/deleteUserChartTemplate', params),
   getDrawTemplate: (params: { type: number }) =>
     client.get<DrawTemplate[]>('/quotes/syncLine/getUserDrawTemplate', params).then(listOrEmpty),
-  /** The response may contain the id of the new template. */
+  /**
+   * Replaces the user's template with the same `name` and `type`. The response may contain the id of the new template.
+   */
   addDrawTemplate: (template: Omit<DrawTemplate, 'id'>) =>
     client.post<Id>('/quotes/syncLine/postUserDrawTemplate', template).then(idOrUndefined),
   delDrawTemplate: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserDrawTemplate', params),
@@ -133,8 +139,13 @@ export const quotesApi = {
     client
       .get<{ periodList: PeriodRange[] }>('/quotes/chart/getKlineTime', params)
       .then((response) => listOrEmpty(response?.periodList)),
+  /**
+   * Replaces the user's saved replay with the same `id`. The page creates the ids, so two users may have replays with
+   * the same one.
+   */
   saveReplayInfo: (archive: ReplayArchive) => client.postWithTimeout<void>('/quotes/chart/saveReplayInfo', archive),
   deleteReplay: (params: { id: Id }) => client.delete<void>('/quotes/chart/deleteReplayById', params),
+  /** Returns the user's saved replays, newest first. */
   getReplayList: () => client.get<ReplaySummary[]>('/quotes/chart/getReplayList').then(listOrEmpty),
   getReplayInfo: (params: { id: Id }) =>
     client.get<ReplayArchive>('/quotes/chart/getReplayDetail', params).then(requireData),
@@ -142,9 +153,13 @@ export const quotesApi = {
     client
       .postWithTimeout<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request)
       .then((response) => ({ ...response, list: listOrEmpty(response?.list) })),
-  /** `attach` contains the JSON text of a list of `EventCategory`. */
+  /**
+   * `attach` contains the JSON text of a list of `EventCategory`, which the page shows as tabs. The first two must be
+   * those with the `catId` 0, all events, and 1, the events that the user has marked with `postFavourEvent`.
+   */
   getBigEvents: (params: BigEventsRequest, signal?: AbortSignal) =>
     client.get<Page<BigEvent>>('/quotes/chart/getBigEvents', params, signal).then(pageOrEmpty),
+  /** `status` 1 marks the event, and 0 removes the mark. */
   postFavourEvent: (request: { id: Id; status: 0 | 1 }) => client.post<void>('/quotes/chart/postFavourEvent', request),
   getClassicForm: (params: ClassicFormRequest, signal?: AbortSignal) =>
     client.get<FormGroup[]>('/quotes/chart/getClassicForm', params, signal).then(listOrEmpty),

@@ -52,7 +52,10 @@ export interface SymbolListRequest extends PageRequest {
 /** A request for the events behind a marker on the chart. */
 export interface EventListRequest {
   readonly symbolId: string | undefined
-  /** The time range in ms, without `endTime` itself. Dividends, splits and reports are requested for whole days. */
+  /**
+   * The time range in ms, without `endTime` itself. For dividends, splits and reports, the range consists of whole days
+   * at the exchange's offset in winter. In summer, it begins and ends at 01:00.
+   */
   readonly startTime: number
   readonly endTime: number
   readonly pageIndex: number
@@ -130,6 +133,7 @@ export interface MarketProfilesRequest extends ProfileRequest {
 
 /** The bars whose volumes are requested. Unlike in the response, all times are in ms. */
 interface BarVolumesRequest {
+  /** The `symbolId`. */
   readonly symbol: string
   /** As in `BarsRequest`. */
   readonly exType: number
@@ -225,6 +229,10 @@ export interface ReviewSettings {
 
 /** A saved replay that the user continues. It becomes a new replay at the review service. */
 export interface ReviewArchive extends ReviewSettings {
+  /**
+   * The closed orders, followed by the open ones. The first entry is the deposit of the initial fund, as a closed order
+   * with the `orderType` 21. The deposit isn't part of the replay's result.
+   */
   readonly orderList: readonly ReviewArchiveOrder[]
 }
 export type ReviewArchiveOrder = HistoryEntry & {

@@ -28,6 +28,7 @@ export const tradeApi = {
     client.get<OrderRecord[]>('/trade/order/list', params).then(requireListOrNull),
   getHistoryOrderList: (params: PastOrdersRequest) =>
     client.get<{ pageDatas: OrderRecord[] }>('/trade/order/page', params).then(itemsOrNull),
+  /** The response must not contain current prices, because the replay would show them. */
   getTradeSymbolInReplay: (params: ReplayTermsRequest, signal?: AbortSignal) =>
     client.get<Stock>('/symbol/rate', params, signal).then(requireData),
   reviewAddorder: (order: OpenedReviewOrder) => client.postWithTimeout<void>('/review/addOrder', order),
@@ -44,6 +45,7 @@ export const tradeApi = {
     client.postWithTimeout<ReviewResult>('/review/finish', request).then(requireData),
   /** The page doesn't use this request. */
   addReviewShareLinks: (request: object) => client.post<void>('/review/addShareLinks', request),
+  /** Returns the user's finished replays. The page requests all of them at once, with a `pageSize` of 9999. */
   getInfoList: (params: PageRequest) =>
     client.get<{ pageDatas: ReviewEntry[]; totalCount: number }>('/review/getInfoList', params).then(pageOrEmpty),
   /** `type` is the length of the exams in months. */

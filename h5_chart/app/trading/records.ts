@@ -63,6 +63,7 @@ export interface OrderValuation {
   profit: number
   /** Price change since the order opened, in points. Positive for a profit. */
   profitDigits: number
+  /** `profit` with commission and swap. */
   totalProfit: number
   profitRate: number
   change: number

@@ -8,7 +8,7 @@ import { createNameMap } from './engine'
 import type { MinuteTimer } from './minuteTimer'
 import type { _PanelParam, DrawObj } from './records'
 
-/** Start and end in ms. */
+/** Start and end. In ms, except in requests for volume profiles and market profiles, where they are in s. */
 export type TimePair = readonly [number, number]
 
 /** Volumes by price in ascending order. Row i begins at `price[i]`; all rows have the same height. */
