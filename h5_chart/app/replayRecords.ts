@@ -113,8 +113,8 @@ export interface ReviewResult {
 }
 
 /**
- * A finished replay in the user's history. The service sends the newest one first. `endTime` is the `reviewEndTime` from
- * the request `/review/finish`: the chart shows the bars and trades until then.
+ * A finished replay in the user's history. The service sends the newest one first. `endTime` is the `reviewEndTime`
+ * from the request `/review/finish`: the chart shows the bars and trades until then.
  */
 export interface ReviewEntry extends Partial<Stock>, ReplayTimes {
   readonly reviewId: number

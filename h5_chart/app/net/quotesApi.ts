@@ -114,7 +114,10 @@ export const quotesApi = {
   delDrawTemplate: (params: { idList: Id[] }) => client.delete<void>('/quotes/syncLine/deleteUserDrawTemplate', params),
 
   switchChartSync: (form: { enabled: 0 | 1 }) => client.put<void>('/quotes/syncLine/putEnableSyncStock', form),
-  /** With `overwrite` 1, the list replaces the one on the server. The response may contain the id of the share link. */
+  /**
+   * The service must keep the user's other charts: `overwrite` is always 0. The response may contain the id of the
+   * share link.
+   */
   syncUserChart: (request: { overwrite: 0 | 1; userSyncLineList: SyncRecord[] }) =>
     client.post<string>('/quotes/syncLine/v2/postUserSyncLine', request).then(idOrUndefined),
   postChartImgUrl: (request: { imgUrl: string; shareId: string }) =>

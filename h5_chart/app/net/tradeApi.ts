@@ -23,7 +23,7 @@ type Id = string | number
 export const tradeApi = {
   getTradeSymbol: (params: { symbolId: string | undefined; accountId?: Id }, signal?: AbortSignal) =>
     client.get<Stock>('/trade/symbol', params, signal).then(undefinedIfEmpty),
-  /** Returns the open and the pending orders. */
+  /** Returns all open and pending orders. `orderStatus` is always 2, and excludes none of them. */
   getOrderList: (params: { accountId: Id; orderStatus: 2 }) =>
     client.get<OrderRecord[]>('/trade/order/list', params).then(requireListOrNull),
   getHistoryOrderList: (params: PastOrdersRequest) =>
