@@ -157,8 +157,8 @@ export const quotesApi = {
       .postWithTimeout<{ list: EventItem[]; nextPage: boolean }>(pageSettings.eventListPath, request)
       .then((response) => ({ ...response, list: listOrEmpty(response?.list) })),
   /**
-   * `attach` contains the JSON text of a list of `EventCategory`, which the page shows as tabs. The first two must be
-   * those with the `catId` 0, all events, and 1, the events that the user has marked with `postFavourEvent`.
+   * `attach` contains the JSON text of a list of `EventCategory`, which the page shows as tabs. The list must begin
+   * with the categories 0 (all events) and 1 (events that the user has marked with `postFavourEvent`).
    */
   getBigEvents: (params: BigEventsRequest, signal?: AbortSignal) =>
     client.get<Page<BigEvent>>('/quotes/chart/getBigEvents', params, signal).then(pageOrEmpty),

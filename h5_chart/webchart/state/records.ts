@@ -542,7 +542,7 @@ export interface OrderRecord {
   orderType: number
   /** 1, 2 and 5 are open, 3, 9 and 10 are closed. Codes of the same group have the same effect. */
   orderStatus: number
-  /** In lots. */
+  /** In lots. Services must always return it, because the page recognises an order by it if the response was lost. */
   ticket?: number | null
   /** The chart shows the order at this price. For a pending order, it is the price at which the order will be filled. */
   realOpenPrice?: number | null
