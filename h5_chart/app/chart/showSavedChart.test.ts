@@ -4,10 +4,12 @@ import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } fr
 import { createApp, h, nextTick, withDirectives } from 'vue'
 import {
   _drawObjArray,
+  changePanel,
   createIndicator,
   createNewDrawingObj,
   type DrawObj,
   defaultFootprint,
+  handleChangeWebchartTheme,
   isDrawType,
   loadLazyModules,
   repairPanelFields,
@@ -17,6 +19,8 @@ import {
   webChart_GetPanelSyncInfo,
   webChart_refresh_now,
   webChart_SetMainPanelXOffset,
+  webchart_history_center,
+  webchart_kLine_theme_options,
 } from '../../webchart/engine'
 import { isMouseInSomeObj } from '../../webchart/objects/hitTest'
 import { webChart_initPanelParamConfig } from '../../webchart/panels/panelParam'
@@ -28,6 +32,7 @@ import type { SyncRecord } from '../records'
 import { useChartStore } from '../stores/chart'
 import { createVersion, nextUpdateTime, settingKey } from '../stores/savedCharts/changeTimes'
 import { useVarietyStore } from '../stores/variety'
+import { createTemplate } from '../templates/chartTemplate'
 import { vOrderTap } from '../widgets/orderTap'
 import { applyPanelToPage, createSavedPanel, useSavedCharts } from './showSavedChart'
 
@@ -239,3 +244,45 @@ test.each(['this', 'an older'])(
     expect([panel._volume_foot_option, chart.unsavedChanges()]).toEqual([undefined, []])
   },
 )
+
+test("a switch to dark mode doesn't change the colours that the user has chosen in the saved chart", async () => {
+  onTestFinished(() => handleChangeWebchartTheme(false, true))
+  const chart = useChartStore()
+  useSavedCharts({ clearDataLoadNew: vi.fn(), changeStock: vi.fn() })
+  useVarietyStore().stock = { symbolId: 'S' }
+  const blueTheme = { ...webchart_kLine_theme_options(1)!, type: '' as const, riseSolidColor: '#0000ff' }
+  const panelInfo = { ...defaultSettings(), _themeOption: blueTheme }
+  const updateTime = nextUpdateTime(...chart.panelList)
+  const record = { name: 'A', panelInfo, drawList: [], updateTime, sync: true } as object
+  const saved = createVersion(undefined, record as SyncRecord, [settingKey('_themeOption')])
+  chart.applyPushedCharts(saved)
+  const panel = createSavedPanel(saved)
+  chart.setShownVersion(saved)
+  applyPanelToPage(panel)
+  /** Returns the theme that the user sees, and the one that his other devices get when he draws a line. */
+  function drawLine() {
+    _drawObjArray.push(createObject(T.HORIZONTAL_LINE))
+    chart.saveNow()
+    return [panel._themeOption.type, chart.savedChart?.panelInfo._themeOption?.type]
+  }
+
+  for (const isDark of [true, false, true]) handleChangeWebchartTheme(isDark, true)
+  expect(chart.unsavedChanges()).toEqual([])
+  expect(drawLine()).toEqual([4, ''])
+  expect(createTemplate(panel, 'dark').panelInfo?._themeOption).not.toHaveProperty('replacedTheme')
+
+  const { savedChart } = chart
+  const line = createObject(T.HORIZONTAL_LINE)
+  const next = { ...savedChart!, drawList: [line], updateTime: nextUpdateTime(savedChart) }
+  chart.applyPushedCharts(createVersion(savedChart, next, [line.name]))
+  await nextTick()
+  expect(drawLine(), 'after a change on another device').toEqual([4, ''])
+
+  changePanel(panel, { _themeOption: webchart_kLine_theme_options(2) })
+  expect(drawLine(), 'after the user has chosen a theme').toEqual([2, 2])
+  webchart_history_center.cancel('A')
+  expect(drawLine(), 'after undo').toEqual([4, ''])
+  expect(chart.savedChart?.panelInfo._themeOption).toEqual(blueTheme)
+  changePanel(panel, { _themeOption: webchart_kLine_theme_options(4) })
+  expect(drawLine(), 'after the user has chosen the dark theme').toEqual([4, 4])
+})

@@ -155,6 +155,11 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // The chosen period, even if its bars are still loading.
     const { name: period } = chart.currentPeriod
     const keptFields = shouldSwitchSymbol || symbolIdOf(record) === stock?.symbolId ? [] : ['stock', 'adjustment']
+    const newFields = panelFieldsOf(record)
+    const { replacedTheme } = panel._themeOption
+    // The light or dark theme that the page has switched to stays until the user's theme changes.
+    if (replacedTheme && JSON.stringify(replacedTheme) === JSON.stringify(newFields._themeOption))
+      keptFields.push('_themeOption')
     const defaults: object = webChart_initPanelParamConfig(name, { stock })
     const previousFields = (oldVersion ? panelFieldsOf(oldVersion) : webChart_GetPanelSyncInfo(name)) ?? {}
     const defaultEntries = Object.keys(previousFields).map((field) => [field, Reflect.get(defaults, field)])
@@ -162,7 +167,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     // so does the price step of its grid cells.
     Object.assign(
       panel,
-      omitKeys({ ...Object.fromEntries(defaultEntries), ...panelFieldsOf(record) }, [...viewFields, ...keptFields]),
+      omitKeys({ ...Object.fromEntries(defaultEntries), ...newFields }, [...viewFields, ...keptFields]),
     )
     webchart_show_mainPanel_volumn(panel)
     applyPanelToPage(panel)

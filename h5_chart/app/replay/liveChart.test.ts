@@ -11,6 +11,7 @@ import { quoteOf } from '../../../standin/services/quotes'
 import { webChart_ChangePanelRateLevel } from '../../webchart/axes/viewport'
 import {
   createIndicator,
+  handleChangeWebchartTheme,
   indexDataMap,
   loadLazyModules,
   panelPointsMap,
@@ -23,6 +24,7 @@ import {
   webChart_SetMainPanelXOffset,
   webChart_ToolType,
   webChart_TryNeedMoreData,
+  webchart_kLine_theme_options,
 } from '../../webchart/engine'
 import { clearCharts } from '../../webchart/testing/fixtures'
 import type { useChartController } from '../chart/controller'
@@ -196,6 +198,14 @@ test('a replay doesn’t change the width of the bars in any panel', async () =>
   const previousWidths = widths()
   await runSteps('M1', 'toggleReplay toggleReplay')
   expect(widths()).toEqual(previousWidths)
+})
+
+test('a chart whose colours were replaced by those of dark mode is still dark after a replay', async () => {
+  Object.assign(currentPanel()!, { _themeOption: webchart_kLine_theme_options(2) })
+  handleChangeWebchartTheme(true, true)
+  await runSteps('M1', 'toggleReplay toggleReplay')
+  expect(currentPanel()!._themeOption).toMatchObject({ type: 4, replacedTheme: { type: 2 } })
+  handleChangeWebchartTheme(false, true)
 })
 
 test('a chart that failed to load loads again after `barsMissed` or a reconnect, even if these events are repeated meanwhile', async () => {

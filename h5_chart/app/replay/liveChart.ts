@@ -29,7 +29,8 @@ import { useVarietyStore } from '../stores/variety'
 
 /**
  * Panel fields whose current values a saved chart doesn't contain, but that must survive a replay. A saved chart also
- * has a `period`, but this is the one that was chosen last, whose bars may still be loading.
+ * has a `period`, but this is the one that was chosen last, whose bars may still be loading. And it has the theme that
+ * the user has chosen, but the panel may have that of the page's light or dark mode.
  */
 const unsavedFields = [
   'period',
@@ -39,6 +40,7 @@ const unsavedFields = [
   'continuousDraw',
   'trading_session',
   'zoomInList',
+  '_themeOption',
 ] as const satisfies readonly (keyof _PanelParam)[]
 
 const sizeFields = ['height', 'rateLevel', 'wItem', 'wItemRect'] as const

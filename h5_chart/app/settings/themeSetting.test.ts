@@ -3,6 +3,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { nextTick } from 'vue'
 import {
   createNewDrawingObj,
+  handleChangeWebchartTheme,
   panelPointsMap,
   webChart_CreatePanelParam,
   webChart_registerMsgHandler,
@@ -60,6 +61,18 @@ test('choosing another theme and then the previous one again leaves no undo step
   expect([panel._themeOption.backgroundColor !== backgroundColor, countSteps() - initialCount]).toEqual([true, 1])
   sheetButton(label).click()
   expect([panel._themeOption.backgroundColor, countSteps() - initialCount]).toEqual([backgroundColor, 0])
+})
+
+test('after dark mode has replaced the user’s theme, he can choose the dark theme that he sees', async () => {
+  const panel = await openSheet()
+  Object.assign(panel, { _themeOption: webchart_kLine_theme_options(2) })
+  handleChangeWebchartTheme(true, true)
+  useChartStore().notifyPanelChange()
+  document.querySelector<HTMLElement>('.van-popup button.row')?.click()
+  await nextTick()
+  sheetButton(panel._themeOption.label).click()
+  expect([panel._themeOption.type, panel._themeOption.replacedTheme]).toEqual([4, undefined])
+  handleChangeWebchartTheme(false, true)
 })
 
 test('undo reverts the changes of the open theme sheet, and the next colour is applied to the restored theme', async () => {

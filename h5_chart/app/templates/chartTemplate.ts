@@ -39,12 +39,15 @@ export function createTemplate({ name: panelName, stock }: _PanelParam, name: st
   const indicators = objects.filter(
     (obj) => isIndexType(obj) && obj.type !== webChart_ToolType.INDEX_TURNOVER_VOLUMES_IN_BOTTOM,
   )
+  const panelInfo = _webchart_obj_copy(webChart_GetPanelStyle(panelName), true)
+  // The template gets the theme that the user sees.
+  delete panelInfo._themeOption.replacedTheme
   return {
     name,
     desc: indicators.map(({ strandOption }) => strandOption.name).join(),
     drawList: drawings.map(savedCopy),
     indexList: indicators.map(templateEntryOf),
-    panelInfo: _webchart_obj_copy(webChart_GetPanelStyle(panelName), true),
+    panelInfo,
   }
 }
 

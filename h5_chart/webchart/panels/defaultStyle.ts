@@ -11,7 +11,7 @@ import { themeType, webchart_kLine_theme_options } from '../state/themes'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
 import { webchart_show_mainPanel_volumn } from './footVolume'
-import { getMainPanels, set_webchartBackground_logoColor_textColor } from './theme'
+import { getMainPanels, set_webchartBackground_logoColor_textColor, userThemeOf } from './theme'
 
 /**
  * The stored default style is a JSON object with fields of `_PanelParam`. This module updates it, but never creates it.
@@ -20,8 +20,12 @@ const storageKey = '_CHART_PANEL_DEFAULT_STYLE_'
 
 const createTheme = (themeCode: number) => webchart_kLine_theme_options(themeCode)!
 
-/** Switches all charts to the dark or the light theme, including charts with another theme. */
+/**
+ * Switches all charts to the dark or the light theme, including charts with another theme. With `noSync`, saved charts
+ * keep the theme that the user has chosen.
+ */
 export function handleChangeWebchartTheme(isDark: boolean, noSync = false): void {
+  const userThemes = getMainPanels().map((panel) => ({ panel, userTheme: userThemeOf(panel) }))
   engine.global_webchart_is_darkTheme = isDark
   const themeCode = isDark ? themeType.dark : themeType.light
   for (const panel of getMainPanels()) panel._themeOption = createTheme(themeCode)
@@ -29,7 +33,8 @@ export function handleChangeWebchartTheme(isDark: boolean, noSync = false): void
   if (style) store(storageKey, { ...style, _themeOption: createTheme(themeCode) })
   // Applies only the colours, to all charts.
   webchart_set_default_styles(undefined, true, true)
-  if (!noSync) page.handleSyncAllPanelData?.()
+  if (noSync) for (const { panel, userTheme } of userThemes) panel._themeOption.replacedTheme = userTheme
+  else page.handleSyncAllPanelData?.()
 }
 
 /**

@@ -71,5 +71,7 @@ export function webChart_GetPanelSyncInfo(panelName: string, panel?: _PanelParam
   if (!sourcePanel) return undefined
   // Removes the omitted fields first, because they are large: other panels, elements, and thousands of time slots.
   const savedFields = Object.entries(withoutPreview(sourcePanel)).filter(([field]) => !notNeedSyncKey.includes(field))
-  return JSON.parse(JSON.stringify(Object.fromEntries(savedFields)))
+  const panelInfo: Partial<_PanelParam> = Object.fromEntries(savedFields)
+  const { replacedTheme } = sourcePanel._themeOption ?? {}
+  return JSON.parse(JSON.stringify(replacedTheme ? { ...panelInfo, _themeOption: replacedTheme } : panelInfo))
 }

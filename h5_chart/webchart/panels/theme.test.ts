@@ -65,6 +65,11 @@ test('the switch to dark mode replaces the theme of every chart and of the store
   expect(parentBoxInfoMap.A.el.style.background).toBe('rgb(17, 18, 20)')
   expect(localStorage.getItem(storageKey)).toBeNull()
 
+  // The lines are saved with the theme that the user has chosen.
+  const { lineColor } = panel._buyPrice_line
+  setWebchart_green_red_risefall('#333333', '#444444')
+  expect([panel._themeOption.riseSolidColor, panel._buyPrice_line.lineColor]).toEqual(['#333333', lineColor])
+
   localStorage.setItem(storageKey, JSON.stringify({ hItemFixed: 50, _themeOption: { type: 2 } }))
   handleChangeWebchartTheme(false, true)
   const stored = JSON.parse(localStorage.getItem(storageKey)!)

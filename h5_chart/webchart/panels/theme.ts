@@ -2,7 +2,7 @@
 import { webChartRefreshPanelAndChild } from '../render/frameLoop'
 import { parentBoxInfoMap, webChartPanelArray } from '../state/engine'
 import { webChart_GetMainPanelByPanel } from '../state/lookups'
-import type { _PanelParam } from '../state/records'
+import type { _PanelParam, ThemeOption } from '../state/records'
 import { themeType, webChart_FrameParam, webchart_kLine_theme_options } from '../state/themes'
 import { webChartPanelType } from '../vocabulary/enumerations'
 import { page } from '../vocabulary/page'
@@ -32,6 +32,13 @@ export function set_webchartBackground_logoColor_textColor(panelParam?: _PanelPa
  */
 const hasLightOrDarkTheme = ({ _themeOption }: Pick<_PanelParam, '_themeOption'>): boolean =>
   [themeType.light, themeType.dark].some((type) => type === Number(_themeOption.type))
+
+/**
+ * Returns the theme that the user has chosen instead of the light or dark one, even if a switch of the page's mode has
+ * replaced it.
+ */
+export const userThemeOf = (panel: _PanelParam): ThemeOption | undefined =>
+  hasLightOrDarkTheme(panel) ? panel._themeOption.replacedTheme : panel._themeOption
 
 /** The price lines of a panel in the colour of rising prices, and those in the colour of falling prices. */
 const buyLines = ['_buyPrice_line', '_tick_buyPrice_line'] as const
@@ -68,7 +75,9 @@ function recolorLines(style: Partial<_PanelParam>, fields: PriceLines, oldColor:
  * other mode, or on another device.
  */
 export function applyCurrentTheme(panel: _PanelParam): void {
+  const { replacedTheme } = panel._themeOption
   Object.assign(panel, withCurrentTheme(panel))
+  panel._themeOption.replacedTheme = replacedTheme
   set_webchartBackground_logoColor_textColor(panel)
 }
 
@@ -103,6 +112,8 @@ export function change_webchart_targetPanel_greenRedRiseFall(panel: _PanelParam)
     fallFrameColor: fallColor,
     fallSolidColor: fallColor,
   })
+  // The saved chart has the user's theme, and its lines must keep matching it.
+  if (panel._themeOption.replacedTheme) return
   for (const field of buyLines) panel[field].lineColor = riseColor
   for (const field of sellLines) panel[field].lineColor = fallColor
 }

@@ -118,6 +118,11 @@ export interface ThemeOption {
   crossTipBackground: string
   crossTipTextColor: string
   crossLineColor: string
+  /**
+   * The user's theme that this one has replaced because the page has switched between light and dark mode. The saved
+   * chart keeps the user's theme.
+   */
+  replacedTheme?: ThemeOption
 }
 
 export interface XAxis {
