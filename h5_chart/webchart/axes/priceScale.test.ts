@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { emptyRange } from '../bars/valueRange'
+import { emptyRange, includeInRange } from '../bars/valueRange'
 import type { _PanelParam } from '../state/records'
 import { addPanel, clearCharts, makeBars } from '../testing/fixtures'
 import { webChart_KLineType, webChartPanelType } from '../vocabulary/enumerations'
@@ -33,6 +33,12 @@ test.each([
     expect(_webchart_get_yaxis_blankspace(panel)).toEqual({ topSpace: top, bottomSpace: bottom })
   },
 )
+
+test('a range includes only its values, even if they are in trillions', () => {
+  const range = emptyRange()
+  for (const value of [7e12, 5e12]) includeInRange(range, value)
+  expect(range).toEqual({ max: 7e12, min: 5e12 })
+})
 
 test('a price scale that was fitted to a range converts prices to y positions and back', () => {
   const panel = panelOf280()

@@ -116,7 +116,7 @@ export function widenRangeByBar(range: ValueRange, bar: KLinePoint, isTick: bool
 
 /**
  * Returns the bars from `beginIdx` to `endIdx`, inclusive, and their price range. If `drawObj` is an overlaid symbol,
- * the bars are those of this symbol.
+ * the bars are those of this symbol. Without bars, `yMax` is less than `yMin`: hosts know these two values.
  */
 export function getElementArrayByIndex(
   panel: _PanelParam,
@@ -135,6 +135,7 @@ export function getElementArrayByIndex(
     array.push({ e: bar, x })
     widenRangeByBar(range, bar, isTick)
   }
+  if (array.length === 0) return { array, yMax: -99_999_999_999, yMin: 999_999_999_999 }
   return { array, yMax: range.max, yMin: range.min }
 }
 

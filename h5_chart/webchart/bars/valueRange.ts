@@ -8,7 +8,8 @@ export interface ValueRange {
   min: number
 }
 
-export const emptyRange = (): ValueRange => ({ max: -99_999_999_999, min: 999_999_999_999 })
+/** The limits are finite, because saved charts contain the range, and JSON has no infinite numbers. */
+export const emptyRange = (): ValueRange => ({ max: -Number.MAX_VALUE, min: Number.MAX_VALUE })
 
 /**
  * Widens a range to include a value. Indicators have gaps (too few bars, a division by zero), so missing and infinite
