@@ -112,6 +112,22 @@ test.each([
   },
 )
 
+test('a level between 0 and 1 can be changed if prices have only one decimal', async () => {
+  const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })
+  panel.y_axis.precision = 1
+  const indicator = createIndicator(webChart_ToolType.INDEX_SHOCK_DEM)
+  webChart_NewIndexType(indicator, panel, true, false)
+  await open(indicator)
+  await tap('Levels')
+  const field = document.querySelector<HTMLInputElement>('.van-popup input')!
+  field.value = '0.85'
+  field.dispatchEvent(new Event('input'))
+  field.dispatchEvent(new Event('change'))
+  field.dispatchEvent(new Event('blur'))
+  await tap('Save')
+  expect(indicator.strandOption.horizontals[0].value).toBe('0.85')
+})
+
 test('in Chinese, the anchor period "day" of a profile has the word for a calendar day, not that for a number of days', async () => {
   await switchLanguage('cn')
   const panel = webChart_CreatePanelParam('main', { stock: { symbolId: 'S' }, period: 'H1' })

@@ -6,7 +6,7 @@ type SettingsTab = 'option' | 'styleList' | 'horizontals'
 
 /**
  * The functions that return the content of each tab. They are called again whenever a setting that they read has
- * changed. `decimals` is the number of decimals of prices.
+ * changed. `decimals` is the number of decimals of levels.
  */
 export type IndicatorPanel = {
   readonly [tab in SettingsTab]?: (settings: IndexOptionEntry, decimals: number) => StyleGroups
