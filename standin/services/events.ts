@@ -2,6 +2,7 @@
  * Call for the event markers of a chart. For any time range, it returns a few invented events of the requested type.
  */
 import { number, readFields, text } from '../fields'
+import { utcOffsetHours } from '../market/hours'
 import { type Calls, requireSymbol } from './calls'
 
 const flag =
@@ -30,14 +31,16 @@ const createReleases = (releasedDate: number) => [
   },
   { type: 3, releasedDate, calenderHolidayModel: { countryImg: flag, holidayName: 'Spring holiday' } },
 ]
-const createDividends = (time: number) => [
-  { exDividendDate: time, timezone: -5, star: 2, cashFrom: 10, cashAmount: 2.5, currency: 'USD' },
+const createDividends = (time: number, timezone: number) => [
+  { exDividendDate: time, timezone, star: 2, cashFrom: 10, cashAmount: 2.5, currency: 'USD' },
 ]
-const createSplits = (time: number) => [{ executionTime: time, timezone: -5, star: 3, splitFrom: 1, splitTo: 4 }]
-const createReports = (time: number) => [
+const createSplits = (time: number, timezone: number) => [
+  { executionTime: time, timezone, star: 3, splitFrom: 1, splitTo: 4 },
+]
+const createReports = (time: number, timezone: number) => [
   {
     time,
-    timezone: -5,
+    timezone,
     star: 3,
     currency: 'USD',
     incomeList: [
@@ -53,7 +56,7 @@ const createReports = (time: number) => [
     ],
   },
 ]
-const createNews = (publishTime: number, pageIndex: number) =>
+const createNews = (publishTime: number, _timezone: number, pageIndex: number) =>
   Array.from({ length: 10 }, (_, i) => ({
     publishTime: publishTime - i * 60_000,
     source: 'Market desk',
@@ -76,9 +79,11 @@ export const eventCalls: Calls = {
       type: number,
       review: number,
     }
-    const { symbolId, startTime, pageIndex, type } = readFields(call.body, fields, { subType: number })
-    requireSymbol(symbolId)
-    const list = eventCreators[type]?.(startTime, pageIndex) ?? []
+    const { symbolId, endTime, pageIndex, type } = readFields(call.body, fields, { subType: number })
+    const { zone } = requireSymbol(symbolId).hours
+    // A marker for a whole day is on the last day of the range, which may begin on the day before.
+    const time = endTime - 60_000
+    const list = eventCreators[type]?.(time, utcOffsetHours(zone, time), pageIndex) ?? []
     return { list, nextPage: eventCreators[type] === createNews && pageIndex < newsPageCount }
   },
 }

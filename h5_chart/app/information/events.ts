@@ -104,12 +104,14 @@ const dayMs = 86_400_000
 
 /**
  * Returns the time range of the request. Dividends, splits and reports have a date without an hour, so their range is
- * extended to whole days in the time zone of the exchange.
+ * extended to whole days at the exchange. `exchangeOffset` returns its offset from UTC at a time, in hours.
  */
-export function eventRange({ type, sTime, eTime }: EventMark, exchangeOffset: number) {
+export function eventRange({ type, sTime, eTime }: EventMark, exchangeOffset: (time: number) => number) {
   if (type === CALENDAR || type === NEWS) return { startTime: sTime, endTime: eTime }
-  const offsetMs = exchangeOffset * 3_600_000
-  const startOfDay = (time: number) => Math.floor((time + offsetMs) / dayMs) * dayMs - offsetMs
+  function startOfDay(time: number): number {
+    const offsetMs = exchangeOffset(time) * 3_600_000
+    return Math.floor((time + offsetMs) / dayMs) * dayMs - offsetMs
+  }
   return { startTime: startOfDay(sTime), endTime: startOfDay(eTime) + dayMs - 1000 }
 }
 

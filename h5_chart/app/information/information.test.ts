@@ -1,4 +1,10 @@
-import { expect, test } from 'vitest'
+import { createPinia, setActivePinia } from 'pinia'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { createApp, h } from 'vue'
+import type { TradingSession } from '../../webchart/state/records'
+import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
+import { quotesApi } from '../net/quotesApi'
+import { useChartStore } from '../stores/chart'
 import {
   commissionText,
   contractSections,
@@ -7,6 +13,7 @@ import {
   tradeRightsText,
   tradingHoursTables,
 } from './contract'
+import eventList from './eventList.vue'
 import { EventListType, eventTimeText } from './events'
 import { performanceCells } from './performance'
 
@@ -79,6 +86,24 @@ test('events with a time are shown in the chart’s time zone, events with only 
   const timeText = (type: number) => eventTimeText({ ...times, timezone: tokyo }, type, newYork)
   expect(timeText(CALENDAR)).toBe('Mar 04, 2024 10:00:00')
   expect([DIVIDEND, SPLIT, REPORT].map(timeText)).toEqual(Array(3).fill('Mar 05, 2024 (UTC+09:00)'))
+})
+
+test('the list of a dividend that is marked in summer covers its whole day at the exchange', async () => {
+  setActivePinia(createPinia())
+  const getEvents = vi.spyOn(quotesApi, 'getEventItemByTime').mockResolvedValue({ list: [], nextPage: false })
+  useChartStore().panelData.panelName = 'main'
+  const session = { timezone: 'America/New_York', utc: -5 } as TradingSession
+  addPanel('main', [], { trading_session: session })
+  const times = { sTime: Date.parse('2026-07-15T10:30-04:00'), eTime: Date.parse('2026-07-15T11:30-04:00') }
+  const mark = { type: EventListType.DIVIDEND, ...times }
+  const app = createApp(() => h(eventList, { show: true, mark }))
+  app.mount(document.createElement('div'))
+  onTestFinished(() => {
+    app.unmount()
+    clearCharts()
+  })
+  const [{ startTime, endTime }] = getEvents.mock.lastCall!
+  expect([startTime, endTime]).toEqual(['2026-07-15T00:00-04:00', '2026-07-15T23:59:59-04:00'].map(Date.parse))
 })
 
 test('the performance of a symbol shows a change of zero as +0.00%, and a missing change as --', () => {

@@ -54,7 +54,7 @@ export interface EventListRequest {
   readonly symbolId: string | undefined
   /**
    * The time range in ms, without `endTime` itself. For dividends, splits and reports, the range consists of whole days
-   * at the exchange's offset in winter. In summer, it begins and ends at 01:00.
+   * at the exchange.
    */
   readonly startTime: number
   readonly endTime: number

@@ -14,23 +14,44 @@ test.each([
   {
     event: 'a report',
     period: 'H1',
-    utc: 0,
     type: REPORT,
     time: '2024-03-05T14:30:07Z',
     at: '2024-03-05T00:00:07.000Z',
   },
-  { event: 'a report', period: 'M5', utc: -5, type: REPORT, time: '2024-03-05T02:30Z', at: '2024-03-04T05:00:00.000Z' },
-  { event: 'a report', period: 'D1', utc: 0, type: REPORT, time: '2024-03-05T14:30Z', at: '2024-03-05T14:30:00.000Z' },
+  {
+    event: 'a report',
+    period: 'M5',
+    timezone: 'America/New_York',
+    type: REPORT,
+    time: '2024-03-05T02:30Z',
+    at: '2024-03-04T05:00:00.000Z',
+  },
+  {
+    event: 'a report in summer',
+    period: 'H1',
+    timezone: 'America/New_York',
+    type: REPORT,
+    time: '2024-07-05T04:00Z',
+    at: '2024-07-05T04:00:00.000Z',
+  },
+  {
+    event: 'a report of an exchange whose time zone is unknown',
+    period: 'H1',
+    timezone: '',
+    type: REPORT,
+    time: '2024-03-05T14:30Z',
+    at: '2024-03-05T14:30:00.000Z',
+  },
+  { event: 'a report', period: 'D1', type: REPORT, time: '2024-03-05T14:30Z', at: '2024-03-05T14:30:00.000Z' },
   {
     event: 'economic data',
     period: 'H1',
-    utc: 0,
     type: FINANCE,
     time: '2024-03-05T14:30Z',
     at: '2024-03-05T14:30:00.000Z',
   },
-])('$event at $time is shown at $at on the period $period', ({ period, utc, type, time, at }) => {
-  addPanel('p', [], { period }).trading_session.utc = utc
+])('$event at $time is shown at $at on the period $period', ({ period, timezone = 'UTC', type, time, at }) => {
+  Object.assign(addPanel('p', [], { period }).trading_session, { timezone, utc: -5 })
   webChart_addKLineEventList('p', [{ type, time: Date.parse(time) }])
   expect(webChart_getKLineEventList('p').map((event) => new Date(event.time).toISOString())).toEqual([at])
 })

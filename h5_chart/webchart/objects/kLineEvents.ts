@@ -7,6 +7,7 @@ import { webChart_GetPanelParamByName } from '../state/lookups'
 import type { _PanelParam, KLinePoint } from '../state/records'
 import { services } from '../state/services'
 import { DAY, HOUR, MINUTE } from '../time/lengths'
+import { exchangeOffset } from '../time/zones'
 import { type KLineEventType, kLineEventType } from '../vocabulary/enumerations'
 import { isKLineEvent } from '../vocabulary/toolTypes'
 import { webChart_CalcIndexData } from './indicatorResults'
@@ -37,20 +38,24 @@ export function webChart_addKLineEventList(panelName: string, events: readonly K
   services.refreshNow()
 }
 
-/** Moves events that have no time of day to the first bar of their day. */
+/**
+ * Moves events that have no time of day to the first bar of their day. Without a known time zone of the exchange, for
+ * example before its trading hours have arrived, events keep their times.
+ */
 function moveToFirstBars(events: readonly KLineEventItem[], panel: _PanelParam): void {
   // The codes of periods of minutes (M5) and hours (H1). Codes of months (MN1) match, too, but in their long bars, the
   // time of day doesn't matter.
   const hasSeveralBarsPerDay = /^[MH]/.test(panel.period)
-  if (!hasSeveralBarsPerDay) return
+  const { trading_session: session } = panel
+  if (!hasSeveralBarsPerDay || !session.timezone) return
   for (const event of events) {
-    if (allDayEventTypes.includes(event.type)) event.time = startOfDay(event.time, panel.trading_session.utc)
+    if (allDayEventTypes.includes(event.type)) event.time = startOfDay(event.time, exchangeOffset(event.time, session))
   }
 }
 
-/** Sets the hour and minute of a time to 0 in the time zone with the offset `utcHours`. The seconds stay. */
-function startOfDay(time: number, utcHours: number): number {
-  const localTime = time + utcHours * HOUR
+/** Sets the hour and minute of a time to 0 in the time zone with the offset `offsetHours`. The seconds stay. */
+function startOfDay(time: number, offsetHours: number): number {
+  const localTime = time + offsetHours * HOUR
   const startOfLocalMinute = Math.floor(localTime / MINUTE) * MINUTE
   const startOfLocalDay = Math.floor(localTime / DAY) * DAY
   return time - (startOfLocalMinute - startOfLocalDay)
