@@ -5,10 +5,11 @@
 
 import { addDirectionMarks, dateText } from '../format/bidiText'
 import { DateFormat } from '../format/datePatterns'
-import { deviceOffset, twoDigits } from '../format/dates'
+import { deviceOffset } from '../format/dates'
 import { formatBigNumber, formatFixed } from '../format/numbers'
 import { trendClassOf } from '../format/quotes'
 import { t } from '../locales/translator'
+import { findUtcOffset } from '../tables/utcOffsets'
 
 /** The kinds of events. The engine uses the same numbers. */
 export const EventListType = { CALENDAR: 0, DIVIDEND: 1, SPLIT: 2, REPORT: 3, NEWS: 4 } as const
@@ -126,8 +127,7 @@ export function eventTimeText(item: EventItem, type: number, chartOffset = devic
   const time = item[timeFields[type]]
   if (type === CALENDAR || type === NEWS) return dateText(time, DateFormat.dateAndSeconds, chartOffset)
   const { timezone = 0 } = item
-  const hours = twoDigits(Math.abs(timezone))
-  return `${dateText(time, DateFormat.date, timezone)} (UTC${timezone < 0 ? '-' : '+'}${hours}:00)`
+  return `${dateText(time, DateFormat.date, timezone)} (UTC${findUtcOffset(timezone)?.label ?? timezone})`
 }
 
 /** Returns the number of stars of an event. Holidays and news have none. */

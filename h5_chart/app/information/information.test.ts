@@ -83,9 +83,10 @@ test('events with a time are shown in the chart’s time zone, events with only 
     executionTime: tokyoMidnight,
     time: tokyoMidnight,
   }
-  const timeText = (type: number) => eventTimeText({ ...times, timezone: tokyo }, type, newYork)
+  const timeText = (type: number, timezone = tokyo) => eventTimeText({ ...times, timezone }, type, newYork)
   expect(timeText(CALENDAR)).toBe('Mar 04, 2024 10:00:00')
-  expect([DIVIDEND, SPLIT, REPORT].map(timeText)).toEqual(Array(3).fill('Mar 05, 2024 (UTC+09:00)'))
+  expect([DIVIDEND, SPLIT, REPORT].map((type) => timeText(type))).toEqual(Array(3).fill('Mar 05, 2024 (UTC+09:00)'))
+  expect(timeText(DIVIDEND, 5.5)).toBe('Mar 04, 2024 (UTC+05:30)')
 })
 
 test('the list of a dividend that is marked in summer covers its whole day at the exchange', async () => {
