@@ -46,7 +46,8 @@ const labelOf = (labelKeys: Labels, code: unknown): string => {
   return labelKey ? t(labelKey) : toText(code)
 }
 const row = (labelKey: string, value: string): ContractRow => ({ label: t(labelKey), value })
-const formatMoney = (value: number | undefined) => (value === undefined ? '' : (formatFixed(value, 2) ?? ''))
+const formatMoney = (value: number | undefined, decimals = 2) =>
+  value === undefined ? '' : (formatFixed(value, decimals) ?? '')
 const formatPlain = (value: number | undefined) => String(toPlainNumberText(value))
 
 /** Joins the names of the bits that are set in `mask`. */
@@ -141,7 +142,7 @@ export function contractSections(stock: Stock, account: Account): ContractSectio
       row('chart.prePaymentcurrency', toText(stock.marginCurrency)),
       row('chart.profitLoassCurrency', toText(stock.profitCurrency)),
       row('chart.settlementMode', labelOf(specLabelTables.calculation, stock.calculation)),
-      { label: 'Tick Size', value: formatMoney(stock.tickSize) },
+      { label: 'Tick Size', value: formatMoney(stock.tickSize, Math.max(2, Number(stock.digits) || 0)) },
       { label: 'Tick Price', value: formatMoney(stock.tickPrice) },
       row('chart.initialprepayment', formatMoney(stock.initialMargin)),
       row('chart.maintenanceMargin', formatMoney(stock.maintenanceMargin)),

@@ -37,11 +37,13 @@ test('contract terms are shown with readable values', () => {
   const commissionsConf = [1, 2].map((commissions) => ({ commissions }))
   const amounts = { swapLong: -7.5, swapShort: 2.1, initialMargin: 1000, maintenanceMargin: 500 }
   const lots = { dispMinVolume: 0.01, dispMaxVolume: 50, volumeStep: 1e-7 }
-  const stock = { spread: 2, swapStatus: 1, swapType: 4, commissionsConf, ...lots, ...amounts }
+  const tick = { digits: 5, tickSize: 0.00001, tickPrice: 1 }
+  const stock = { spread: 2, swapStatus: 1, swapType: 4, commissionsConf, ...tick, ...lots, ...amounts }
   const sections = contractSections(stock, { isReplay: false, depositCurrency: 'EUR' })
   const valueOfRow = (label: string) => sections.flatMap(({ rows }) => rows).find((row) => row.label === label)?.value
   expect(['Spread', 'Swap Type'].map(valueOfRow)).toEqual(['Fixed', 'EUR'])
   expect(['Minimal Volume', 'Maximal Volume', 'Volume Step'].map(valueOfRow)).toEqual(['0.01', '50', '0.0000001'])
+  expect(['Tick Size', 'Tick Price'].map(valueOfRow)).toEqual(['0.00001', '1.00'])
   const amountLabels = ['Swap Long', 'Swap Short', 'Initial Margin', 'Maintenance Margin']
   expect(amountLabels.map(valueOfRow)).toEqual(['-7.5', '2.1', '1000.00', '500.00'])
   expect(sections.find(({ title }) => title === 'Commission')?.rows.map(({ value }) => value[0])).toEqual(['2', '1'])
