@@ -4,6 +4,7 @@ import { createApp, h } from 'vue'
 import type { TradingSession } from '../../webchart/state/records'
 import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
 import { quotesApi } from '../net/quotesApi'
+import type { Stock } from '../records'
 import { useChartStore } from '../stores/chart'
 import {
   commissionText,
@@ -107,6 +108,16 @@ test('the list of a dividend that is marked in summer covers its whole day at th
   })
   const [{ startTime, endTime }] = getEvents.mock.lastCall!
   expect([startTime, endTime]).toEqual(['2026-07-15T00:00-04:00', '2026-07-15T23:59:59-04:00'].map(Date.parse))
+})
+
+test('the highest and lowest price of a year include the latest price, and the high and low of the day', () => {
+  const yearPrices = { digits: 0, price52WeekHigh: 50, price52WeekLow: 30 }
+  const extremes = (today: Stock) =>
+    performanceCells({}, { ...yearPrices, ...today })
+      .slice(6, 8)
+      .map(({ value }) => value)
+  expect(extremes({ close: 40, high: 60, low: 20 })).toEqual(['60', '20'])
+  expect(extremes({ close: 60, high: '', low: 0 })).toEqual(['60', '30'])
 })
 
 test('the performance of a symbol shows a change of zero as +0.00%, and a missing change as --', () => {

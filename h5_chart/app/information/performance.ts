@@ -26,18 +26,19 @@ function priceChangeCell(label: string, field: keyof ChangeStats, stats: ChangeS
 
 /**
  * Returns a cell with the highest or lowest price of a year. The service's value doesn't include the current day yet,
- * so the latest price is compared with it.
+ * so the latest price and the high or low of the day are compared with it.
  */
 function yearExtremeCell(
   label: string,
-  stock: Stock,
+  { close, digits }: Stock,
   pastExtreme: Stock['price52WeekHigh'],
-  pickExtreme: (a: number, b: number) => number,
+  dayExtreme: Stock['high'],
+  pickExtreme: (...prices: number[]) => number,
 ): Cell {
   const value = toFiniteNumber(pastExtreme)
   if (value === undefined) return { label, value: '--' }
-  const extreme = pickExtreme(value, Number(stock.close) || value)
-  return { label, value: formatFixed(extreme, stock.digits) ?? '--' }
+  const extreme = pickExtreme(value, Number(close) || value, Number(dayExtreme) || value)
+  return { label, value: formatFixed(extreme, digits) ?? '--' }
 }
 
 export function performanceCells(stats: ChangeStats, stock: Stock): Cell[] {
@@ -49,8 +50,8 @@ export function performanceCells(stats: ChangeStats, stock: Stock): Cell[] {
     priceChangeCell(t('chart.nearyear', { x: 1 }, 1), 'year1', stats),
     priceChangeCell(t('chart.nearyear', { x: 5 }, 5), 'year5', stats),
     priceChangeCell(t('chart.markettoNow'), 'all', stats),
-    yearExtremeCell(t('vn.market_week52_high'), stock, stock.price52WeekHigh, Math.max),
-    yearExtremeCell(t('vn.market_week52_low'), stock, stock.price52WeekLow, Math.min),
+    yearExtremeCell(t('vn.market_week52_high'), stock, stock.price52WeekHigh, stock.high, Math.max),
+    yearExtremeCell(t('vn.market_week52_low'), stock, stock.price52WeekLow, stock.low, Math.min),
     {
       label: t('chart.lagestFallChar'),
       value: largestDecline === undefined ? '--' : formatPercent(largestDecline),
