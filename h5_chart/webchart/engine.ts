@@ -11,7 +11,9 @@ import './kline/varietyStack'
 
 export { decimalsOf, getYaxisValue } from './axes/priceScale'
 export {
+  indexOnEndlessAxis,
   setToNewBtnDisplay,
+  slotOnEndlessAxis,
   webChart_getTimeStampByXInPanel,
   webChart_getXInPanelByTimeStamp,
   webChart_SetMainPanelXOffset,
@@ -158,6 +160,7 @@ export {
   type VolumeRows,
   volumnDistributionData,
 } from './state/volumeProfiles'
+export { displayedTime } from './time/axisText'
 export { weekdayOf, yearOf } from './time/dates'
 export { getPeriodDate, type PeriodDate } from './time/periodCodes'
 export { addPeriods } from './time/periodSteps'

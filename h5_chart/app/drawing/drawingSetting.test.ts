@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia'
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createApp, nextTick } from 'vue'
 import {
   _drawObjArray,
@@ -11,6 +11,7 @@ import {
   webChart_CreatePanelParam,
   webChart_DrawToolOptions,
   webChart_GetPanelParamByName,
+  webChart_OperateHabit,
   webchart_history_center,
 } from '../../webchart/engine'
 import { startChartPage } from '../../webchart/testing/chartPage'
@@ -117,15 +118,29 @@ test('dragging a colour in the edit toolbar causes one redraw per frame, and one
   expect(drawing.lineColor).toBe('#333333ff')
 })
 
-test('the settings sheet shows the times of points that are months away', async () => {
-  const drawing = addDrawing(T.SLASH)
-  Object.assign(drawing.points[0], { x: -1e6, t: Date.UTC(2023, 5, 5, 12) })
-  Object.assign(drawing.points[1], { x: 1e6, t: Date.UTC(2024, 5, 3, 12) })
-  await open(drawing)
-  sheetButton('Coordinates').click()
-  await nextTick()
-  expect(document.querySelector('.van-popup')?.textContent).toMatch(/2023\/06\/05 12:00.*2024\/06\/03 12:00/)
-})
+test.each([
+  { period: 'H1', kLineTime: 1, times: /2023\/06\/05 02:00.*2024\/06\/03 02:00/ },
+  { period: 'H1', kLineTime: 2, times: /2023\/06\/05 03:00/ },
+  { period: 'D1', kLineTime: 1, times: /2024\/01\/10(?! )/ },
+])(
+  'on $period with "Candle Time" $kLineTime, the settings sheet shows the times of points as on the time axis, even if they are months away',
+  async ({ period, kLineTime, times }) => {
+    webChart_OperateHabit.kLineTime = kLineTime
+    onTestFinished(() => {
+      webChart_OperateHabit.kLineTime = 1
+    })
+    const drawing = addDrawing(T.SLASH)
+    const panel = webChart_GetPanelParamByName('main')!
+    Object.assign(panel, { period, cur_utc: -10 })
+    panel.trading_session.timezone = 'Pacific/Auckland'
+    Object.assign(drawing.points[0], { t: Date.UTC(2023, 5, 5, 12) })
+    Object.assign(drawing.points[1], { t: Date.UTC(2024, 5, 3, 12) })
+    await open(drawing)
+    sheetButton('Coordinates').click()
+    await nextTick()
+    expect(document.querySelector('.van-popup')?.textContent).toMatch(times)
+  },
+)
 
 test('changing the opacity of a drawing with several colours keeps the colour of each line', () => {
   const drawing = addDrawing(T.FIBONACCI_RETRACEMENT_LEVELS)
