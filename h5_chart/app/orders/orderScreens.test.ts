@@ -5,6 +5,7 @@ import { eventBus } from '../eventBus'
 import { ApiError } from '../net/client'
 import { quotesApi } from '../net/quotesApi'
 import { client } from '../net/tradeApi'
+import changePeriodHint from '../replay/changePeriodHint.vue'
 import { useChartStore } from '../stores/chart'
 import { useMainStore } from '../stores/main'
 import { useOrderStore } from '../stores/order'
@@ -197,6 +198,22 @@ test('in a replay, BUY places an order only while the replay is in progress', ()
 test('the confirmation of an order shows its take profit and stop loss', async () => {
   await showScreen(tradeSuccess, { show: true, isReplaySheet: false, order })
   expect(visibleValues()).toMatchObject(levels)
+})
+
+test('the times of a replay and its orders are in the time zone of the chart', async () => {
+  const [openTime, closeTime] = [Date.UTC(2024, 6, 10, 12), Date.UTC(2024, 6, 11, 12)]
+  useChartStore().curUtc = { label: '', value: 10 }
+  onTestFinished(() => {
+    useChartStore().curUtc = undefined
+  })
+  const entry = { ...order, openTime, closeTime }
+  await showScreen(OrderRow, { entry, isPosition: false, isOpen: true })
+  expect(document.querySelector('.second small')?.textContent).toBe('Jul 11, 2024 22:00:00')
+  expect(visibleValues()).toMatchObject({ 'Execution Time': 'Jul 10, 2024 22:00:00' })
+  await showScreen(tradeSuccess, { show: true, isReplaySheet: true, order: entry })
+  expect(visibleValues()).toMatchObject({ 'Execution Time': 'Jul 10, 2024 22:00:00' })
+  await showScreen(changePeriodHint, { show: true, range: { firstTime: openTime, lastTime: closeTime } })
+  expect(document.querySelector('.words')?.textContent).toMatch(/Jul 10, 2024 22:00 and Jul 11, 2024 22:00/)
 })
 
 test('the order list of a replay shows the margin ratio, the total profit and the prices of each order', async () => {

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createApp, h } from 'vue'
 import { eventBus } from '../eventBus'
 import { deviceOffset, formatDateTime } from '../format/dates'
+import { closeToast } from '../host/uiKit'
 import { quotesApi } from '../net/quotesApi'
 import type { PickedTimes } from '../replayRecords'
 import { useChartStore } from '../stores/chart'
@@ -45,6 +46,7 @@ afterEach(() => {
   unmount()
   eventBus.off('chart_replayTimeSelect', onConfirm)
   onConfirm.mockReset()
+  closeToast(true)
   document.body.replaceChildren()
 })
 
@@ -98,6 +100,13 @@ test('the user can’t confirm a time range before the service has sent the time
     return onConfirm.mock.lastCall
   }
   await expect.poll(confirm).toMatchObject([{ startTime }])
+})
+
+test('a toast with the earliest possible start is in the time zone of the chart', async () => {
+  show(ReplayMode.DRILL, [])
+  useReplayStore().kLineTimeRange = [{ period: 'M1', firstTime: startTime + hour, lastTime: endTime }]
+  const clockTime = formatDateTime(startTime + 4 * hour, 'HH:mm:ss')
+  await expect.poll(() => document.querySelector('.van-toast')?.textContent).toContain(clockTime)
 })
 
 test('after an exam, the user can take another exam over the same time range, or a training', async () => {
