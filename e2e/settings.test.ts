@@ -251,3 +251,20 @@ test('the user’s other phone gets a changed setting and a new indicator, but n
   await waitUntilSheetCloses()
   expect(await chartStyle(phoneA)).toEqual([false, colour, 3])
 })
+
+test('when the user returns to the page, the chart has the time zone of the phone, unless the user has chosen another one', async () => {
+  const chart = await ChartPage.open(await browser.newContext(phoneOptions), standin, { query: { fullType: '1' } })
+  const returnToPage = (offset: number, chosenOffset: string) =>
+    chart.page.evaluate(
+      async ([minutes, chosen]) => {
+        Date.prototype.getTimezoneOffset = () => Number(minutes)
+        localStorage.setItem('curUtc', String(chosen))
+        document.dispatchEvent(new Event('visibilitychange'))
+        await new Promise(requestAnimationFrame)
+        return window.webChartPanelArray[0].cur_utc
+      },
+      [-60 * offset, chosenOffset],
+    )
+  await chart.waitForBars(100)
+  expect([await returnToPage(9, ''), await returnToPage(2, ''), await returnToPage(2, '-5')]).toEqual([9, 2, -5])
+})

@@ -89,6 +89,8 @@ function restoreSettings(): void {
     if (key === null) restoreTimeZone()
     if ((key === null || key === 'userPeriodList') && !useMainStore().isLogin) chart.getPeriodList()
   })
+  // The clocks may have changed while the page was hidden, or the user may have travelled.
+  document.addEventListener('visibilitychange', restoreTimeZone)
   watch(() => [chart.setting.kLineTime, chart.setting.chartHeightLevel, chart.curUtc?.value], applySettings, {
     immediate: true,
   })
@@ -99,6 +101,7 @@ function restoreChartSetting(): void {
   useChartStore().modifyChartSetting(stored && typeof stored === 'object' ? stored : {})
 }
 
+/** Sets the time zone that the user has chosen or, if there is none, that of the device. */
 function restoreTimeZone(): void {
   const stored = readStorage('curUtc')
   const offset = stored === '' ? deviceOffset() : Number(stored)
