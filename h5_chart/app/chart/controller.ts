@@ -60,13 +60,16 @@ export function useChartController(getStockData: GetStockData, replayReloadData:
     }
   }
 
+  /** Whether the engine requests bars of an overlaid symbol. The host that has overlaid it must add them. */
+  const isForOverlay = (request: unknown): boolean => Boolean(Object(request).symbolId)
+
   /**
    * Maps types of engine messages to their handlers. The engine receives what the handler returns. Other modules
    * handle the remaining types.
    */
   const messageHandlers: { readonly [Type in MsgType]?: (data: unknown) => unknown } = {
-    [webChart_msgType.HISTORY_DATA]: loadOlder,
-    [webChart_msgType.NEW_DATA]: loadNewer,
+    [webChart_msgType.HISTORY_DATA]: (request) => isForOverlay(request) || loadOlder(),
+    [webChart_msgType.NEW_DATA]: (request) => isForOverlay(request) || loadNewer(),
     [webChart_msgType.TOOL_DRAW_CUD]: chart.saveSoon,
     [webChart_msgType.SCROLL_TO_NEW]: () => {
       // If the newest bars are loaded, the engine only has to scroll to them. But a chart with a `viewTarget` is still

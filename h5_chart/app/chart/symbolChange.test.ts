@@ -1,11 +1,13 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { webChart_GetSuperpositionPoints } from '../../webchart/bars/barStore'
+import { webChart_TryNeedMoreData } from '../../webchart/engine'
 import { clearCharts } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
 import type { Stock } from '../records'
 import { setPreference } from '../settings/preferences'
 import { currentPanel, useChartStore } from '../stores/chart'
 import { useVarietyStore } from '../stores/variety'
-import { startLivePage } from '../testing/livePage'
+import { requestedTimes, startLivePage } from '../testing/livePage'
 
 let controller: ReturnType<typeof startLivePage>['controller']
 beforeAll(() => {
@@ -59,3 +61,15 @@ test.each([
     expect(useVarietyStore().isPriceStale).toBe(true)
   },
 )
+
+test('while an overlaid symbol has no bars, the page doesn’t load more bars of the chart’s own symbol', async () => {
+  useVarietyStore().updateStock({ symbolId: '5701', close: '7', time: Date.now() }, { isChange: true })
+  controller.createPanelParam()
+  await wait(5000)
+  const panel = currentPanel()!
+  webChart_GetSuperpositionPoints(panel.name, 'overlaid')
+  requestedTimes.length = 0
+  webChart_TryNeedMoreData(panel)
+  await wait(5000)
+  expect(requestedTimes).toEqual([])
+})
