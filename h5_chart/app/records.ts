@@ -28,7 +28,7 @@ export interface TickRecord {
   change: string | number
   /** The change as a fraction: 0.01 for 1 %. */
   changeRate: string | number
-  /** Not used. */
+  /** The offset of the exchange from UTC in hours at the time of the tick. The header shows that time with it. */
   utc: string | number
   /** The number of decimals of the prices, for symbols without `digits`. */
   precision: string | number
@@ -96,8 +96,9 @@ export interface KLineColumns extends BarColumns {
   t: number[]
   /**
    * End of each bar, which is the start of the next one if there is no break. An unfinished bar has its future end. A
-   * bar of a day or longer ends when its last trading day closes. If the end is equal to `t`, the page computes it from
-   * the trading hours, except for ticks.
+   * bar of a day or longer ends when its last trading day closes. If that is at midnight, it ends at 23:59:59: with an
+   * end at 24:00, it has the date of the next day if the user has chosen "End Time" for "Candle Time". If the end is
+   * equal to `t`, the page computes it from the trading hours, except for ticks.
    */
   te: number[]
 }

@@ -27,6 +27,10 @@ const allDayEventTypes: readonly number[] = [kLineEventType.SHARE_BONUS, kLineEv
 /** Future events are returned up to this time after the newest bar, in ms. */
 const futureRangeMs = 15 * DAY
 
+/**
+ * Adds events to those of a chart. The chart loses all its events when it gets other bars, for example those of another
+ * period. Add them again then.
+ */
 export function webChart_addKLineEventList(panelName: string, events: readonly KLineEventItem[]): void {
   const panel = webChart_GetPanelParamByName(panelName)
   if (panel) moveToFirstBars(events, panel)
