@@ -119,13 +119,13 @@ test('dragging a colour in the edit toolbar causes one redraw per frame, and one
 })
 
 test.each([
-  { period: 'H1', kLineTime: 1, times: /2023\/06\/05 02:00.*2024\/06\/03 02:00/ },
-  { period: 'H1', kLineTime: 2, times: /2023\/06\/05 03:00/ },
-  { period: 'D1', kLineTime: 1, times: /2024\/01\/10(?! )/ },
+  { period: 'H1', candleTime: 'Start Time', times: /2023\/06\/05 02:00.*2024\/06\/03 02:00/ },
+  { period: 'H1', candleTime: 'End Time', times: /2023\/06\/05 03:00/ },
+  { period: 'D1', candleTime: 'Start Time', times: /2024\/01\/10(?! )/ },
 ])(
-  'on $period with "Candle Time" $kLineTime, the settings sheet shows the times of points as on the time axis, even if they are months away',
-  async ({ period, kLineTime, times }) => {
-    webChart_OperateHabit.kLineTime = kLineTime
+  'on $period with "$candleTime", the settings sheet shows the times of points as on the time axis, even if they are months away',
+  async ({ period, candleTime, times }) => {
+    webChart_OperateHabit.kLineTime = candleTime === 'End Time' ? 2 : 1
     onTestFinished(() => {
       webChart_OperateHabit.kLineTime = 1
     })

@@ -116,7 +116,7 @@ export function widenRangeByBar(range: ValueRange, bar: KLinePoint, isTick: bool
 
 /**
  * Returns the bars from `beginIdx` to `endIdx`, inclusive, and their price range. If `drawObj` is an overlaid symbol,
- * the bars are those of this symbol. Without bars, `yMax` is less than `yMin`: hosts know these two values.
+ * the bars are those of this symbol. Without bars, `yMax` is less than `yMin`. Hosts may check for these values.
  */
 export function getElementArrayByIndex(
   panel: _PanelParam,
