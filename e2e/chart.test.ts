@@ -119,6 +119,25 @@ test('after a reconnection while the market is closed, the page requests missing
   expect(requestCount).toBe(1)
 })
 
+test('a chart at rest requests no frames while the market is closed', async () => {
+  standin.clock.set(Date.UTC(2026, 2, 21, 12))
+  chart = await ChartPage.open(browser, standin)
+  await chart.waitForBars(500)
+  const countFrameRequests = () =>
+    chart.page.evaluate(async () => {
+      const { requestAnimationFrame } = window
+      let requestCount = 0
+      window.requestAnimationFrame = (callback) => {
+        requestCount += 1
+        return requestAnimationFrame(callback)
+      }
+      await new Promise((done) => setTimeout(done, 1000))
+      window.requestAnimationFrame = requestAnimationFrame
+      return requestCount
+    })
+  await expect.poll(countFrameRequests).toBe(0)
+})
+
 test('the price is grey while the page is offline; if the page is online again at the weekend, it shows Friday’s last price', async () => {
   standin.clock.set(Date.UTC(2026, 2, 20, 20, 59))
   chart = await ChartPage.open(browser, standin)

@@ -5,9 +5,8 @@ import type { _PanelParam } from '../state/records'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
 import { webChart_KLineType } from '../vocabulary/enumerations'
-import { page } from '../vocabulary/page'
 
-// The frame loop starts when its module loads. This mock stops it, so that the tests run each frame themselves.
+// With this mock, the tests run each frame themselves.
 const requestFrame = vi.hoisted(() => vi.spyOn(window, 'requestAnimationFrame').mockReturnValue(0))
 const { drawAnimation, webChart_refresh_now } = await import('./frameLoop')
 
@@ -39,7 +38,6 @@ beforeEach(() => {
 afterEach(() => {
   clearCharts()
   Object.assign(engine, { need_refresh: false, is_mouse_draging: false, _curEditDrawObj: null })
-  page.webchartEmojiGifRender = undefined
 })
 
 test('the frame loop redraws only the current chart, and at most every 25 ms', () => {
@@ -67,20 +65,36 @@ test('the frame loop redraws continuously while the chart is scrolled, but not w
   expect(paintedPanels).toHaveLength(2)
 })
 
-test('an error during a redraw is reported, and stops neither the frame loop nor the animated stickers', () => {
-  const animateStickers = vi.fn()
-  page.webchartEmojiGifRender = animateStickers
+test('the frame loop requests frames only until the chart is painted, and the finger pauses', () => {
+  requestFrame.mockClear()
+  engine.need_refresh = true
+  engine.need_refresh = true
+  expect(requestFrame).toHaveBeenCalledTimes(1)
+  runFrameAfter(25)
+  expect(requestFrame).toHaveBeenCalledTimes(1)
+
+  engine.need_refresh = true
+  runFrameAfter(10)
+  expect(requestFrame, 'after a frame that came too early for a redraw').toHaveBeenCalledTimes(3)
+  engine.is_mouse_draging = true
+  runFrameAfter(15)
+  expect(requestFrame).toHaveBeenCalledTimes(4)
+  engine.is_mouse_draging = false
+  runFrameAfter(25)
+  expect(requestFrame).toHaveBeenCalledTimes(4)
+})
+
+test('an error during a redraw is reported, and doesn’t stop later ones', () => {
   parentBoxInfoMap.broken = { el: document.createElement('div'), zIndex: 3, panelName: 'front', noDataType: 0 }
   const failingPaint = vi.spyOn(paintedPanels, 'push').mockImplementation(() => {
     throw new Error('broken painter')
   })
   engine.need_refresh = true
-  requestFrame.mockClear()
   expect(() => runFrameAfter(25)).toThrow('broken painter')
-  expect(requestFrame).toHaveBeenCalledWith(drawAnimation)
-  expect(animateStickers).toHaveBeenCalledOnce()
   failingPaint.mockRestore()
+  requestFrame.mockClear()
+  engine.need_refresh = true
+  expect(requestFrame).toHaveBeenCalledWith(drawAnimation)
   runFrameAfter(25)
-  expect(paintedPanels).toEqual([])
-  expect(animateStickers).toHaveBeenCalledTimes(2)
+  expect(paintedPanels).toEqual(['front'])
 })

@@ -1,24 +1,32 @@
 /**
  * Redraws charts. Most of the engine only sets `engine.need_refresh`: the frame loop then redraws the current chart, at
- * most every 25 ms. Code that can't wait calls `webChart_refresh_now`.
+ * most every 25 ms. While nothing changes, the loop requests no frames, to save battery. Code that can't wait calls
+ * `webChart_refresh_now`.
  */
 import { engine, webChartPanelArray } from '../state/engine'
 import { getwebchartCurrentStockMainPanel, webChart_GetMainPanelByPanel } from '../state/lookups'
 import type { _PanelParam } from '../state/records'
 import { services } from '../state/services'
-import { page } from '../vocabulary/page'
 import { refreshCrosshair } from './crosshair'
 import { paintDrawingInProgress } from './displayCanvas'
 import { webChart_RedrawPanel } from './panelRedraw'
 
 const minRedrawIntervalMs = 25
 let lastTimestamp = 0
+let isFrameRequested = false
+
+function requestFrame(): void {
+  if (isFrameRequested) return
+  isFrameRequested = true
+  requestAnimationFrame(drawAnimation)
+}
 
 /**
- * Redraws the current chart if necessary. Called with each frame. An error during a redraw is reported like any other
- * error, and doesn't stop the loop.
+ * Redraws the current chart if necessary. Called with each requested frame. An error during a redraw is reported like
+ * any other error, and doesn't stop the loop.
  */
 export function drawAnimation(timestamp: number): void {
+  isFrameRequested = false
   try {
     if (timestamp - lastTimestamp < minRedrawIntervalMs) return
     lastTimestamp = timestamp
@@ -28,8 +36,7 @@ export function drawAnimation(timestamp: number): void {
     engine.need_refresh = false
     webChartRefreshPanelAndChild(getwebchartCurrentStockMainPanel())
   } finally {
-    requestAnimationFrame(drawAnimation)
-    page.webchartEmojiGifRender?.()
+    if (engine.need_refresh || engine.is_mouse_draging) requestFrame()
   }
 }
 
@@ -53,6 +60,20 @@ function redraw(panels: readonly _PanelParam[]): void {
   paintDrawingInProgress()
 }
 
+/** Makes `engine.need_refresh` request a frame when it is set. */
+function startLoopOnRefreshRequest(): void {
+  let isRefreshNeeded = engine.need_refresh
+  Object.defineProperty(engine, 'need_refresh', {
+    get: () => isRefreshNeeded,
+    set: (isNeeded: boolean) => {
+      isRefreshNeeded = isNeeded
+      if (isNeeded) requestFrame()
+    },
+  })
+}
+
 services.redrawPanel = webChart_RedrawPanel
 services.refreshNow = webChart_refresh_now
-requestAnimationFrame(drawAnimation)
+startLoopOnRefreshRequest()
+// A redraw may have been requested before this file has loaded.
+requestFrame()

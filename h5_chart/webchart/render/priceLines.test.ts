@@ -1,7 +1,6 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { engine } from '../state/engine'
 import type { _PanelParam } from '../state/records'
-import { services } from '../state/services'
 import { webChart_FrameParam } from '../state/themes'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
@@ -11,15 +10,6 @@ import { drawNewPriceList, formatFinishTime } from './priceLines'
 const now = Date.UTC(2024, 0, 10, 12, 30)
 let panel: _PanelParam
 
-/** Callbacks for the next frame. They stay across tests, because the countdown's loop goes on. */
-const frameCallbacks: FrameRequestCallback[] = []
-function runFrame(time: number): void {
-  for (const callback of frameCallbacks.splice(0)) callback(time)
-}
-
-beforeAll(() => {
-  vi.spyOn(window, 'requestAnimationFrame').mockImplementation((callback) => frameCallbacks.push(callback))
-})
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now })
   panel = addPaintedPanel('main', makeBars(100))
@@ -96,17 +86,28 @@ test('a price below the plot area has neither a line nor a tag', () => {
   expect(paintedTags()).toEqual([])
 })
 
-test('the countdown redraws its chart once a second until the bar ends', () => {
-  const { refreshNow } = services
-  const refresh = vi.fn((chart?: _PanelParam) => webChart_RedrawPanel(chart))
-  services.refreshNow = refresh
+test('the countdown requests a redraw each time that it changes, until the bar ends', () => {
+  vi.useFakeTimers({ now })
+  const countRequests = (duration: number, redraw = () => webChart_RedrawPanel(panel)) => {
+    let requestCount = 0
+    for (let ms = 0; ms < duration; ms += 100) {
+      vi.advanceTimersByTime(100)
+      if (!engine.need_refresh) continue
+      requestCount += 1
+      engine.need_refresh = false
+      redraw()
+    }
+    return requestCount
+  }
+  panel.x_stand_array = [{ s: now, e: now + 10_500 }]
   webChart_RedrawPanel(panel)
-  for (const time of [1000, 1016, 1983, 2000, 2999, 3001]) runFrame(time)
-  expect(refresh.mock.calls).toEqual([[panel], [panel], [panel]])
-  vi.setSystemTime(now + 60_000)
+  engine.need_refresh = false
+  expect(countRequests(3000)).toBe(3)
+  const failToRedraw = () => {}
+  expect(countRequests(2000, failToRedraw)).toBe(2)
+  expect(countRequests(60_000)).toBe(5)
+
+  panel.x_stand_array = [{ s: now, e: Date.now() + 30 * 3_600_000 }]
   webChart_RedrawPanel(panel)
-  runFrame(4000)
-  expect(refresh).toHaveBeenCalledTimes(3)
-  expect(frameCallbacks).toEqual([])
-  services.refreshNow = refreshNow
+  expect(countRequests(60_000), 'with "1d 6h", then "1d 5h"').toBe(1)
 })

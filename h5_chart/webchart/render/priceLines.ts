@@ -9,10 +9,9 @@ import { crispPen } from '../paint/crispLines'
 import { setContext, setLineStyle } from '../paint/lineStyle'
 import { strokeLine } from '../paint/paths'
 import { textWidth } from '../paint/text'
-import { engine, webChartPanelArray } from '../state/engine'
+import { engine } from '../state/engine'
 import { plotHeight } from '../state/plot'
 import type { _PanelParam, LineStyle } from '../state/records'
-import { services } from '../state/services'
 import { webChart_FrameParam } from '../state/themes'
 import { twoDigits } from '../time/dates'
 import { DAY, HOUR, MINUTE, SECOND } from '../time/lengths'
@@ -101,11 +100,16 @@ export function drawRectText(ctx: Context, { text: price, finishTime, panelParam
   if (finishTime) webchart_changePanel_yAxisWidth(panelParam, { toWidth: textWidth(ctx, finishTime) })
 }
 
-/** Returns the time until the newest bar ends, such as "1d 1h" or "01:00:00", or null if less than a second remains. */
-export function formatFinishTime(panel: _PanelParam): string | null {
+/** Returns the time in ms until the newest bar ends. Negative if the bar has ended. */
+function remainingTimeOf({ x_stand_array: slots }: _PanelParam): number {
   // The first slot is that of the newest bar, and `e` is its end. `clockLag` is how many ms the phone's clock is behind
   // the market's.
-  const remainingMs = (panel.x_stand_array[0]?.e ?? 0) - Date.now() - engine.clockLag
+  return (slots[0]?.e ?? 0) - Date.now() - engine.clockLag
+}
+
+/** Returns the time until the newest bar ends, such as "1d 1h" or "01:00:00", or null if less than a second remains. */
+export function formatFinishTime(panel: _PanelParam): string | null {
+  const remainingMs = remainingTimeOf(panel)
   if (remainingMs < SECOND) return null
   const days = Math.floor(remainingMs / DAY)
   const hours = Math.floor(remainingMs / HOUR) % 24
@@ -117,30 +121,20 @@ export function formatFinishTime(panel: _PanelParam): string | null {
   return hours > 0 ? `${twoDigits(hours)}:${minutesAndSeconds}` : minutesAndSeconds
 }
 
-/** The main panel whose countdown runs. The page has only one countdown loop, for the chart that was painted last. */
-let finishTimePanel: _PanelParam | null = null
-let isRunning = false
-let lastRunnerSecond: number | undefined
+let countdownTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Redraws the chart once a second until it is painted without a countdown. */
+/**
+ * Redraws the chart each time that its countdown changes. Called after each paint of the price lines, with the painted
+ * countdown, or null if there is none.
+ */
 export function createFinishTimeRunner(panel: _PanelParam, finishTime: string | null): void {
-  finishTimePanel = finishTime ? panel : null
-  if (!finishTimePanel || isRunning) return
-  isRunning = true
-  requestAnimationFrame(refreshEverySecond)
-}
-
-function refreshEverySecond(frameTime: number): void {
-  if (!finishTimePanel || !webChartPanelArray.includes(finishTimePanel)) {
-    finishTimePanel = null
-    isRunning = false
-    lastRunnerSecond = undefined
-    return
-  }
-  requestAnimationFrame(refreshEverySecond)
-  const second = Math.floor(frameTime / 1000)
-  if (second === lastRunnerSecond) return
-  lastRunnerSecond = second
-  // The redraw calls `createFinishTimeRunner` again, which ends this loop if there is no countdown any more.
-  services.refreshNow(finishTimePanel)
+  clearTimeout(countdownTimer)
+  if (!finishTime) return
+  countdownTimer = setTimeout(() => {
+    const newFinishTime = formatFinishTime(panel)
+    // If more than a day remains, the countdown only changes once an hour.
+    if (newFinishTime !== finishTime) engine.need_refresh = true
+    // Goes on even if the redraw fails.
+    createFinishTimeRunner(panel, newFinishTime)
+  }, remainingTimeOf(panel) % SECOND)
 }

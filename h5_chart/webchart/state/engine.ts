@@ -78,9 +78,12 @@ class EngineState {
   _chartFullScreen: FullScreenMode = fullScreenMode.NONE
   /** Written only by the theme switch. */
   global_webchart_is_darkTheme: boolean = false
-  /** Requests a redraw by the frame loop, which clears this field. Any module may set it. */
+  /**
+   * Requests a redraw by the frame loop, which clears this field. Any module may set it. `render/frameLoop.ts` adds
+   * a setter, which starts the loop.
+   */
   need_refresh: boolean = false
-  /** Whether the user is scrolling the chart. Written by `input/`. */
+  /** Whether the user is scrolling the chart. Written by `input/`, which also sets `need_refresh` to start the loop. */
   is_mouse_draging: boolean = false
   /** The drawing in progress: set when the user begins one, cleared when it is finished or another tool is selected. */
   _curDrawingObj: DrawObj | null = null

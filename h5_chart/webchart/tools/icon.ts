@@ -1,7 +1,6 @@
 /**
  * The icon tool: places an emoji, a sticker or a single-coloured icon on the chart. The user can resize and rotate the
- * picture, and change the colour of an icon. The page's icon picker calls `selectIcon`, and the frame loop calls
- * `webchartEmojiGifRender` to animate stickers.
+ * picture, and change the colour of an icon. The page's icon picker calls `selectIcon`.
  */
 import { isDrawObjVisible } from '../objects/drawObj'
 import { drawToolModules } from '../objects/kinds'
@@ -171,6 +170,7 @@ export class DrawlTools_icon_model extends Chart_DrawTools_common_channel<IconOp
   private paintImage(ctx: Context, item: IconItem, drawing: Icon): void {
     const { draw_icon_size: size } = drawing
     const { longImg, steps = 1, width = 0, height = 0 } = item
+    if (longImg) showNextFrameSoon()
     const image = getOrLoadImage(longImg ?? item.src ?? item.svg ?? '')
     if (!image) return
     if (longImg) {
@@ -220,17 +220,29 @@ export const webchart_drawlTools_icon_model = new DrawlTools_icon_model()
 
 drawToolModules.register([webChart_ToolType.ICON], webchart_drawlTools_icon_model)
 
-let lastFrameTime = 0
+let isNextFrameScheduled = false
 
-/** Repaints the panels of the current chart that show an animated sticker. Called with each frame. */
+/** Repaints animated stickers when their next frame begins. Called each time that one is painted. */
+function showNextFrameSoon(): void {
+  if (isNextFrameScheduled) return
+  isNextFrameScheduled = true
+  setTimeout(() => {
+    requestAnimationFrame(() => {
+      isNextFrameScheduled = false
+      webchartEmojiGifRender()
+    })
+  }, frameMs)
+}
+
+/** Repaints the panels of the current chart that show an animated sticker. */
 export function webchartEmojiGifRender(): void {
-  const now = performance.now()
-  if (now - lastFrameTime < frameMs) return
-  lastFrameTime = now
   const mainPanel = getwebchartCurrentStockMainPanel()
   if (!mainPanel) return
   for (const panel of [mainPanel, ...mainPanel.child]) {
-    if (_drawObjArray.some((drawing) => isVisibleAnimation(panel, drawing))) webChart_RedrawPanel(panel)
+    if (!_drawObjArray.some((drawing) => isVisibleAnimation(panel, drawing))) continue
+    // Before the redraw, so that the animation goes on even if the redraw fails.
+    showNextFrameSoon()
+    webChart_RedrawPanel(panel)
   }
 }
 

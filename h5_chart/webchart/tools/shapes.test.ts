@@ -6,7 +6,7 @@ import { anchorBrushStroke, convertPanelIdxPrice2PanelXy, createNewDrawingObj } 
 import { getMouseInDrawObj, isMouseInSomeObj } from '../objects/hitTest'
 import { webChart_CopyDrawObj } from '../panels/copyDrawing'
 import { webChart_RedrawPanel } from '../render/panelRedraw'
-import { _drawObjArray, panelPointsMap } from '../state/engine'
+import { _drawObjArray, panelPointsMap, parentBoxInfoMap } from '../state/engine'
 import type { _PanelParam, DrawObj, Point } from '../state/records'
 import { clearCharts, makeBars } from '../testing/fixtures'
 import { addPaintedPanel } from '../testing/paintedPanel'
@@ -309,6 +309,30 @@ test('the handles of an icon resize and rotate it, down to a minimum size', () =
   expect([icon.draw_icon_size, icon.rotate]).toEqual([70, 90])
   drag(icon, at(150, 147), -100, 0)
   expect(icon.draw_icon_size).toBe(16)
+})
+
+test('an animated sticker moves while it is near the plot, and its chart rests otherwise', () => {
+  vi.useFakeTimers()
+  parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
+  const stickerOptions = { draw_icon_key: 'stickers_tobrin_stickers_column_tobrin_bye', draw_icon_isGif: true }
+  add(T.ICON, [at(150, 100)], stickerOptions)
+  const paint = vi.spyOn(icons, 'draw')
+  const paintsInOneSecond = () => {
+    paint.mockClear()
+    vi.advanceTimersByTime(1000)
+    return paint.mock.calls.length
+  }
+  expect(paintsInOneSecond()).toBeGreaterThan(7)
+
+  const { xOffset } = panel
+  panel.xOffset += 1000
+  expect(paintsInOneSecond()).toBe(1)
+  expect(paintsInOneSecond()).toBe(0)
+
+  panel.xOffset = xOffset
+  webChart_RedrawPanel(panel)
+  expect(paintsInOneSecond()).toBeGreaterThan(7)
+  vi.useRealTimers()
 })
 
 test('recent pictures are sorted by their last use without duplicates', () => {

@@ -38,8 +38,6 @@ interface Page {
   /** Reports that the user has dragged a line of an order to another price. */
   webchart_order_toEdit?: (edit: { readonly type: 'edit'; readonly params: object }) => void
   webchart_open_orderDetail?: (order: object) => void
-  /** Shows the next frame of animated stickers. Called on every animation frame. */
-  webchartEmojiGifRender?: () => void
   /** Called after the theme has changed, so that a host can apply the new theme to its own views. */
   handleSyncAllPanelData?: () => void
   /**
