@@ -206,10 +206,15 @@ test('the chart can be dragged where a tap has just closed a sheet, and a tap on
   expect(await chartOffset()).toBe(initialOffset + 150)
 
   const buy = button('BUY')
-  const thumbTouch = await thumbTouchOn(buy)
+  standin.control.delay({ path: '/trade/order' })
   await chart.tapWhenReady(buy)
   await expect.poll(() => buy.isDisabled()).toBe(true)
+  const thumbTouch = await thumbTouchOn(page.locator('.quick-trade .buy'))
   await touch.tap(thumbTouch)
+  // Beside the field for the lots, where BUY ignores taps while it is enabled.
+  await touch.tap({ ...thumbTouch, x: thumbTouch.x - 40 })
+  await page.evaluate(() => document.documentElement.style.setProperty('-webkit-text-size-adjust', '130%'))
+  await touch.tap(await thumbTouchOn(page.locator('.quick-trade .buy')))
   await pauseToLook()
   expect(await page.locator('.sheet').count()).toBe(0)
   await touch.tap({ ...thumbTouch, y: thumbTouch.y + 20 })
