@@ -165,6 +165,11 @@ test.each<[name: string, type: number, settings: Readonly<Record<string, number>
   expect(seriesOf(type, settings, fiveBars)[series]).toEqual(near)
 })
 
+test('after a gap, FRAMA is at the price, and not beyond it', () => {
+  const barsWithGap = fiveBars.map((bar, k) => (k < 2 ? { ...bar, h: bar.h + 50, l: bar.l + 50, c: bar.c + 50 } : bar))
+  expect(seriesOf(T.INDEX_TREND_FRAMA, { period: 2 }, barsWithGap).array).toEqual([63, 64])
+})
+
 test.each([
   ['CCI', T.INDEX_SHOCK_CCI],
   ['DeMarker', T.INDEX_SHOCK_DEM],

@@ -84,8 +84,9 @@ export const index_trend_frama = indicator({
       if (previousValue === undefined) return prices[k]
       const dimension = fractalDimension(highs, lows, k, period)
       if (dimension === undefined) return previousValue
-      // 1 if the price moved straight, 0.01 if it only moved within the same range.
-      const factor = Math.exp(-4.6 * (dimension - 1))
+      // 1 if the price moved straight, 0.01 if it only moved within the same range. A gap between the two periods makes
+      // the dimension smaller than 1. With a factor above 1, the average would move beyond the price.
+      const factor = Math.min(Math.exp(-4.6 * (dimension - 1)), 1)
       return factor * prices[k] + (1 - factor) * previousValue
     }
     // Each value compares two successive periods, so it needs 2 * `period` bars.
