@@ -111,6 +111,15 @@ test('the text field stays visible above the keyboard, and its text is restored 
   })
 })
 
+test('the text field shows the whole text, even if the phone enlarges texts', async () => {
+  await page.evaluate(() => document.documentElement.style.setProperty('-webkit-text-size-adjust', '150%'))
+  await draw(82, { x: 100, y: 300 })
+  await page.keyboard.insertText('It has held twice since spring')
+  const hiddenHeight = () =>
+    page.locator('.edit-div-layer').evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)
+  await expect.poll(hiddenHeight).toBe(0)
+})
+
 test('an emoji is painted again when its chart is restored', async () => {
   await page.evaluate(() => window.webchart_drawlTools_icon_model.selectIcon(1, 'emotes_flag_qideguo'))
   await touch.tap({ x: 100, y: 100 })

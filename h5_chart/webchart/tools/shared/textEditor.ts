@@ -208,15 +208,25 @@ function updateShift(openEditor: OpenEditor, fieldBox: HitRect, panel: _PanelPar
   return openEditor.shift
 }
 
+/**
+ * Returns the factor by which the phone enlarges the texts of the page. Android does so with all texts, but not with
+ * those on a canvas.
+ */
+function getTextEnlargement(field: HTMLElement): number {
+  field.style.fontSize = '100px'
+  return Number.parseFloat(getComputedStyle(field).fontSize) / 100
+}
+
 /** Gives the field the look of the drawing's text, and of its box unless the drawing paints the box itself. */
 function styleField(field: HTMLElement, drawing: Drawing<TextOptions>, border: number, isBoxPainted: boolean): void {
   const { textColor = '' } = drawing
   const { fontSize, lineHeight } = lineSizes(drawing)
+  const enlargement = getTextEnlargement(field)
   // Sets each CSS property by itself, so that a value from a saved or shared chart can't contain other properties.
   Object.assign(field.style, {
     padding: getPaddingSize(drawing.paddingSize).css,
-    fontSize: px(fontSize),
-    lineHeight: px(lineHeight),
+    fontSize: px(fontSize / enlargement),
+    lineHeight: px(lineHeight / enlargement),
     fontWeight: drawing.Bold ? 'bold' : 'normal',
     fontStyle: drawing.Italic ? 'italic' : 'normal',
     textDecoration: drawing.Underline ? 'underline' : 'none',
