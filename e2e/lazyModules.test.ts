@@ -13,6 +13,8 @@ setUpFixtures()
 const crosshair = 3
 const horizontalLine = 6
 const movingAverage = 208
+/** A Saturday. No tick updates the chart. */
+const closedMarketTime = Date.UTC(2026, 2, 21, 12)
 
 const chartState = (page: Page) =>
   page.evaluate(() => {
@@ -28,6 +30,7 @@ const chartState = (page: Page) =>
   })
 
 test('drawings and indicators that are added before their code has loaded are kept, and appear once it has loaded', async () => {
+  standin.clock.set(closedMarketTime)
   const page = await browser.newPage(phoneOptions)
   const delayedRoutes: Route[] = []
   let isOffline = true
@@ -72,6 +75,7 @@ test('drawings and indicators that are added before their code has loaded are ke
   await expect.poll(() => chartState(page)).toMatchObject({ objects, computed: 1, tool: horizontalLine })
   await page.getByRole('button', { name: 'Indicators' }).waitFor()
   expect(await chartHeight()).toBe(initialHeight)
+  await expect.poll(() => page.locator('.legend').innerText()).toContain('MA(')
   await expect.poll(() => page.evaluate(() => window.t('chart.maIntro'))).toContain('average')
   const touch = await TouchInput.create(page)
   await touch.tap({ x: 200, y: 250 })

@@ -3,6 +3,7 @@
  * code and the first candles don't need it. Then computes and paints the indicators and drawings of saved charts.
  */
 import { webChart_CalcAllDrawObj, webChart_CalcAllIndexData } from './objects/indicatorResults'
+import { refreshLegendSoon } from './render/legendValues'
 import { panelPointsMap, webChartPanelArray } from './state/engine'
 import { services } from './state/services'
 import { webChartPanelType } from './vocabulary/enumerations'
@@ -33,10 +34,12 @@ async function loadWithRetries(): Promise<LazyModules> {
 }
 
 function recalculateAllObjects(): void {
-  for (const { name, panel_type } of webChartPanelArray) {
+  for (const panel of webChartPanelArray) {
+    const { name, panel_type } = panel
     if (panel_type !== webChartPanelType.main || !panelPointsMap[name]?.length) continue
     webChart_CalcAllIndexData(name, true)
     webChart_CalcAllDrawObj(name)
+    refreshLegendSoon(panel)
   }
 }
 
