@@ -44,6 +44,7 @@ export { selectObject, webChartUnselectedAll } from './objects/selection'
 export {
   endPreview,
   isSameObject,
+  isSameValue,
   isUserEditing,
   savedCopy,
   undoableState,

@@ -273,7 +273,14 @@ test("a switch to dark mode doesn't change the colours that the user has chosen 
 
   const { savedChart } = chart
   const line = createObject(T.HORIZONTAL_LINE)
-  const next = { ...savedChart!, drawList: [line], updateTime: nextUpdateTime(savedChart) }
+  // Many databases return the fields of a record in another order.
+  const reorderedTheme = Object.fromEntries(Object.entries(blueTheme).reverse()) as typeof blueTheme
+  const next = {
+    ...savedChart!,
+    panelInfo: { ...savedChart!.panelInfo, _themeOption: reorderedTheme },
+    drawList: [line],
+    updateTime: nextUpdateTime(savedChart),
+  }
   chart.applyPushedCharts(createVersion(savedChart, next, [line.name]))
   await nextTick()
   expect(drawLine(), 'after a change on another device').toEqual([4, ''])

@@ -8,6 +8,7 @@ import {
   applyCurrentTheme,
   applyIncomingObjects,
   type ChartStock,
+  isSameValue,
   isUserEditing,
   loadType,
   page as pageHooks,
@@ -158,8 +159,7 @@ export function useSavedCharts({ clearDataLoadNew, changeStock }: ChartChanges) 
     const newFields = panelFieldsOf(record)
     const { replacedTheme } = panel._themeOption
     // The light or dark theme that the page has switched to stays until the user's theme changes.
-    if (replacedTheme && JSON.stringify(replacedTheme) === JSON.stringify(newFields._themeOption))
-      keptFields.push('_themeOption')
+    if (replacedTheme && isSameValue(replacedTheme, newFields._themeOption)) keptFields.push('_themeOption')
     const defaults: object = webChart_initPanelParamConfig(name, { stock })
     const previousFields = (oldVersion ? panelFieldsOf(oldVersion) : webChart_GetPanelSyncInfo(name)) ?? {}
     const defaultEntries = Object.keys(previousFields).map((field) => [field, Reflect.get(defaults, field)])

@@ -101,7 +101,7 @@ const isObject = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null
 
 /** Whether two values are equal when they are stored as JSON. The order of fields doesn't matter. */
-function isSameValue(a: unknown, b: unknown): boolean {
+export function isSameValue(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (!isObject(a) || !isObject(b)) return toJsonValue(a) === toJsonValue(b)
   if (Array.isArray(a) !== Array.isArray(b)) return false
