@@ -363,6 +363,18 @@ interface SimulatedAccount {
   userHistoryOrderList: { ticket: number }[]
 }
 
+test('past orders are loaded when the user switches on the trading history', async () => {
+  const { page } = chart
+  const [openOrder, closedOrder] = [5, 9]
+  const statusesOnChart = () => page.evaluate(() => window.chart_order_list.map(({ orderStatus }) => orderStatus))
+  await expect.poll(statusesOnChart).toContain(openOrder)
+  expect(await statusesOnChart()).not.toContain(closedOrder)
+  await page.getByLabel('More').tap()
+  await page.getByText('Settings', { exact: true }).tap()
+  await page.getByRole('switch', { name: 'Show Trading History' }).tap()
+  await expect.poll(statusesOnChart).toContain(closedOrder)
+})
+
 test('in a replay, orders can be placed, changed and partly closed, and never reach the real account', async () => {
   const { page } = chart
   const simulatedAccount = () => chart.storeState<SimulatedAccount>('order')

@@ -40,6 +40,11 @@ interface Order {
 
 const userIds = [7, 8]
 const accountsOf = (uid: number) => [uid * 10, uid * 10 + 1]
+/** Returns a new order, like all that the users place. */
+const makeOrder = (orderId: number, accountId: number, uid: number): Order => ({
+  ...{ orderId, accountId, uid, openTime: Date.now() },
+  ...{ symbolId: '5625', orderType: 0, ticket: 1 },
+})
 /** Returns the text that stands for a failed order in `failures` and `reports`. */
 const failureText = (uid: number) => `none for ${uid}`
 /** The page whose code is running. */
@@ -54,6 +59,8 @@ class Simulation {
   readonly pages: Page[] = []
   readonly storage = new Map<string, string>()
   readonly positions: Order[] = []
+  /** Orders that were opened and closed on another device. No chart of this phone knows them. */
+  private readonly unknownOrders: Order[] = []
   readonly failures: string[] = []
   /** The results that were reported to the users: numbers of placed orders, and failure texts. */
   readonly reports: unknown[] = []
@@ -105,6 +112,15 @@ class Simulation {
     page.unstoredReports += 1
   }
 
+  /** Adds an order that equals the user's next one, but was closed a second ago. */
+  addUnknownOrder(accountId: number, uid: number): void {
+    const order = makeOrder(++this.lastOrderId, accountId, uid)
+    this.unknownOrders.push({ ...order, openTime: Date.now() - 5000, closeTime: Date.now() - 1000 })
+  }
+
+  /** Searches the open orders, then the closed ones. */
+  findOrder = (isMatch: (order: Order) => boolean) => [...this.positions, ...this.unknownOrders].find(isMatch)
+
   happens = (probability: number) => !this.isCalm && this.random() < probability
   randomMs = (maxMs: number) => this.random() * (this.isCalm ? Math.min(maxMs, 100) : maxMs)
 
@@ -125,7 +141,7 @@ class Simulation {
       await delay(this.randomMs(500))
       throw createError(isRefused)
     }
-    const order = { orderId, accountId, uid, symbolId: '5625', orderType: 0, ticket: 1, openTime: Date.now() }
+    const order = makeOrder(orderId, accountId, uid)
     this.positions.push(order)
     await delay(this.randomMs(this.happens(0.2) ? 25_000 : 500))
     if (this.happens(0.3)) throw createError(false)
@@ -240,7 +256,7 @@ class Page {
       await this.waitUntilRunning()
       if (!this.isOpen) return never
       if (simulation.happens(0.2)) throw new ApiError('Network Error')
-      const found = simulation.positions.find((order) => String(order.accountId) === account && matches(order))
+      const found = simulation.findOrder((order) => String(order.accountId) === account && matches(order))
       return { found, isComplete: true }
     }
     const writeStorage = (key: string, value: unknown) => {
@@ -275,6 +291,7 @@ class Page {
         return simulation.positions.filter(isOnChart)
       },
       update_chart_order_list() {},
+      isOpenOrder: ({ closeTime }: Order) => closeTime === undefined,
     }))
     vi.doMock('../tables/orders', () => ({ isMarketOrder: () => true }))
     vi.doMock('../../database', () => ({
@@ -340,6 +357,7 @@ class Page {
     await delay(10)
     if (!this.isOpen || simulation.visiblePage !== this || !sendOrderModule || sendOrderModule.areOrdersBlocked())
       return
+    simulation.addUnknownOrder(this.main.acctId, this.main.uid)
     runningPage.run(this, () => {
       if (sendOrderModule.prepareToSend())
         reportedOrdersModule?.reportOrderToHost(sendOrderModule.sendOrder({ orderType: 0 } as never))

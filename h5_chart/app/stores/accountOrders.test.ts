@@ -1,9 +1,11 @@
 import { createPinia, setActivePinia } from 'pinia'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { chart_order_list, delete_all_order_list, type OrderRecord } from '../../webchart/engine'
+import { addPanel, clearCharts } from '../../webchart/testing/fixtures'
 import { eventBus } from '../eventBus'
 import { tradeApi } from '../net/tradeApi'
-import { getOrderInfo } from './accountOrders'
+import { getOrderInfo, loadMissingPastOrders } from './accountOrders'
+import { useChartStore } from './chart'
 import { useMainStore } from './main'
 
 const open = 5
@@ -25,19 +27,18 @@ beforeEach(() => {
 })
 afterEach(() => {
   delete_all_order_list()
+  clearCharts()
   vi.useRealTimers()
 })
 
 test('a late response doesn’t reopen closed orders, and is ignored after a newer request or a sign-out', async () => {
-  loadOpen.mockReturnValueOnce(respondLater([order(1), order(2), order(3)]))
-  loadPast.mockResolvedValueOnce([order(2, closed)])
+  loadOpen.mockReturnValueOnce(respondLater([order(1), order(2)]))
   getOrderInfo()
   eventBus.emit('order_socket', order(1, closed))
   await vi.advanceTimersByTimeAsync(1000)
   expect(shownOrders()).toEqual([
     [1, closed],
-    [2, closed],
-    [3, open],
+    [2, open],
   ])
 
   loadOpen.mockReturnValueOnce(respondLater([order(5)])).mockResolvedValueOnce([order(4)])
@@ -53,19 +54,60 @@ test('a late response doesn’t reopen closed orders, and is ignored after a new
   expect(shownOrders().at(-1)).toEqual([4, open])
 })
 
-test('if the service returns null instead of the open orders, the page finds a closed order among the past orders', async () => {
-  eventBus.emit('order_socket', order(1))
+test('the page loads past orders only if the chart shows them, or if an open order isn’t open any more', async () => {
+  const reconnect = async () => {
+    eventBus.emit('quote_socket_opened')
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  const panel = addPanel('main', [], { _history_trade_visibility: false })
+  useChartStore().panelData.panelName = 'main'
+  loadOpen.mockResolvedValue([order(1), order(2)])
+  await getOrderInfo()
+  loadOpen.mockReturnValueOnce(respondLater([order(1), order(2)]))
+  await reconnect()
+  // This order isn't in the response yet.
+  eventBus.emit('order_socket', order(3))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(loadPast).not.toHaveBeenCalled()
+
+  loadOpen.mockResolvedValue([order(1)])
+  loadPast.mockResolvedValue([order(2, closed), order(3, closed), order(4, closed)])
+  await reconnect()
+  await reconnect()
+  expect(loadPast).toHaveBeenCalledTimes(1)
+  expect(shownOrders()).toEqual([
+    [1, open],
+    [2, closed],
+    [3, closed],
+    [4, closed],
+  ])
+
+  panel._history_trade_visibility = true
+  for (let i = 0; i < 2; i++) {
+    loadMissingPastOrders()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(loadPast).toHaveBeenCalledTimes(2)
+  }
+  await reconnect()
+  expect(loadPast).toHaveBeenCalledTimes(3)
+})
+
+test('if the service returns null instead of the open orders, the page finds closed orders among the past orders', async () => {
+  for (const orderId of [1, 2]) eventBus.emit('order_socket', order(orderId))
   loadOpen.mockResolvedValue(null)
   // At first, the service can't return the past orders either.
   loadPast
     .mockResolvedValueOnce(null)
-    .mockResolvedValueOnce(null)
-    .mockResolvedValue([order(1, closed)])
+    .mockResolvedValueOnce([order(1, closed)])
+    .mockResolvedValue([order(1, closed), order(2, closed)])
   getOrderInfo()
+  const shownStatuses = () => shownOrders().map(([, status]) => status)
   await vi.advanceTimersByTimeAsync(0)
-  expect(shownOrders()).toEqual([[1, open]])
+  expect(shownStatuses()).toEqual([open, open])
   await vi.advanceTimersByTimeAsync(1000)
-  expect(shownOrders()).toEqual([[1, closed]])
+  expect(shownStatuses()).toEqual([closed, open])
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(shownStatuses()).toEqual([closed, closed])
   loadOpen.mockClear()
   await vi.advanceTimersByTimeAsync(3000)
   expect(loadOpen).not.toHaveBeenCalled()

@@ -1,6 +1,9 @@
 /**
  * Loads the account's orders and shows them on the chart. Pushes keep the orders current. They are loaded again when a
  * push may have been missed. Failed requests are repeated.
+ *
+ * The list of past orders may be so long that it delays the prices on a slow line. So it is only loaded if the chart
+ * shows past orders, or to find out what became of an order.
  */
 import { chart_order_list, isOpenOrder, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
@@ -8,7 +11,9 @@ import { noResponseError } from '../net/client'
 import { requestUntilAnswered } from '../net/persistentRequest'
 import { tradeApi } from '../net/tradeApi'
 import type { OrderRecord } from '../records'
+import { currentPanel } from './chart'
 import { useMainStore } from './main'
+import { useReplayStore } from './replay'
 
 const maxOrders = 99_999
 
@@ -26,10 +31,10 @@ async function loadOpenOrders(accountId: AccountId, loadPast = loadPastOrders): 
   const pastOrders = (await loadPast(accountId)) ?? []
   if (String(useMainStore().acctId) !== String(accountId)) throw noResponseError()
   const pastIds = new Set(pastOrders.map(({ orderId }) => String(orderId)))
-  if (chart_order_list.some((order) => isOpenOrder(order) && !pastIds.has(String(order.orderId))))
-    throw noResponseError()
   for (const orderId of pastIds) newestIdsToSkip.add(orderId)
   update_chart_order_list(pastOrders)
+  if (chart_order_list.some((order) => isOpenOrder(order) && !pastIds.has(String(order.orderId))))
+    throw noResponseError()
   return null
 }
 
@@ -79,28 +84,53 @@ eventBus.on('quote_socket_opened', () => {
   if (newestLoad) getOrderInfo()
 })
 
+/** Whether the page has requested the past orders since the last call of `getOrderInfo`. */
+let arePastOrdersRequested = false
+/** Whether the chart shows the account's past orders. A replay shows only its own orders. */
+export const showsPastOrders = (): boolean =>
+  !useReplayStore().isReplay && Boolean(currentPanel()?._history_trade_visibility)
+/** Loads the past orders if the page hasn't done so yet. Call when the chart begins to show them. */
+export function loadMissingPastOrders(): void {
+  if (newestLoad && !arePastOrdersRequested) getOrderInfo()
+}
+
 /**
- * Loads the account's open and past orders, and shows them on the chart. Resolves when the newest call is done, or when
- * the user has changed the account.
+ * Loads the account's open orders, and its past orders if they are needed. Shows them on the chart. Resolves when the
+ * newest call is done, or when the user has changed the account.
  */
 export async function getOrderInfo(): Promise<void> {
   const main = useMainStore()
   const { acctId: accountId, uid } = main
-  if (!main.isLogin || !main.accountConnectState) return
+  // The chart ignores live orders during a replay. They are loaded when it ends.
+  if (!main.isLogin || !main.accountConnectState || useReplayStore().isReplay) return
   const idsToSkip = new Set<string>()
   newestIdsToSkip = idsToSkip
+  arePastOrdersRequested = false
   const isCurrentLoad = () => newestIdsToSkip === idsToSkip && main.acctId === accountId && main.uid === uid
 
-  /** Loads orders and updates them on the chart. The chart keeps its previous orders until the response arrives. */
-  async function loadAndShowOrders(load: LoadOrders, areOrdersClosed: boolean): Promise<void> {
+  /**
+   * Loads orders and updates them on the chart, which keeps its previous orders until the response arrives. Returns the
+   * ids of the loaded orders, or undefined if they aren't needed any more.
+   */
+  async function loadAndShowOrders(load: LoadOrders): Promise<Set<string> | undefined> {
     const result = await requestUntilAnswered({ request: () => load(accountId), isStillNeeded: isCurrentLoad })
-    if (!result) return
-    const orders = (result.response ?? []).filter(({ orderId }) => !idsToSkip.has(String(orderId)))
-    if (areOrdersClosed) for (const { orderId } of orders) idsToSkip.add(String(orderId))
-    update_chart_order_list(orders)
+    if (!result) return undefined
+    const orders = result.response ?? []
+    update_chart_order_list(orders.filter(({ orderId }) => !idsToSkip.has(String(orderId))))
+    return new Set(orders.map(({ orderId }) => String(orderId)))
   }
 
-  const allLoads = Promise.all([loadAndShowOrders(loadOpenOrders, false), loadAndShowOrders(loadPastOrders, true)])
-  newestLoad = allLoads.then(() => (newestIdsToSkip === idsToSkip ? undefined : newestLoad))
+  async function loadOrders(): Promise<void> {
+    const openIds = await loadAndShowOrders(loadOpenOrders)
+    if (!openIds) return
+    const isMissing = (order: OrderRecord) => {
+      const id = String(order.orderId)
+      return isOpenOrder(order) && !openIds.has(id) && !idsToSkip.has(id)
+    }
+    if (!showsPastOrders() && !chart_order_list.some(isMissing)) return
+    arePastOrdersRequested = true
+    await loadAndShowOrders(loadPastOrders)
+  }
+  newestLoad = loadOrders().then(() => (newestIdsToSkip === idsToSkip ? undefined : newestLoad))
   return newestLoad
 }

@@ -134,6 +134,12 @@ test('another order with similar values isn’t mistaken for the order that was 
     makeRecord({ orderType: 1 }),
     makeRecord({ ticket: 0.11 }),
   ])
+  // The chart doesn't know these orders, because they were closed before the page was opened. The price that the user saw
+  // is older than the second one.
+  loadPast.mockResolvedValue([
+    makeRecord({ orderStatus: 9, openTime: tapTime - 8000, closeTime: tapTime - 2000 }),
+    makeRecord({ orderStatus: 9, openTime: tapTime + 60_000, closeTime: tapTime + 90_000 }),
+  ])
   const result = placeOrder()
   await wait(100)
   expect(result.value).toBeUndefined()

@@ -6,7 +6,7 @@
  * user has switched to another account. If the phone closes the page, the next page of the app continues the search.
  */
 import { shallowReactive } from 'vue'
-import { chart_order_list, update_chart_order_list } from '../../webchart/engine'
+import { chart_order_list, isOpenOrder, update_chart_order_list } from '../../webchart/engine'
 import { eventBus } from '../eventBus'
 import { isNumeric } from '../format/numbers'
 import {
@@ -60,7 +60,7 @@ const maxArrivalMs = 102_500
  * because they cover the whole time in which the order may still be sent.
  */
 const minNullResponses = maxSendMs / searchInterval
-/** Maximum difference between the clocks of the services, ms. */
+/** Maximum difference between the clocks of the services, and usually also between them and the phone's clock, ms. */
 const maxClockDifference = 10_000
 
 /** Only orders from the order form, which the page opens in replays, have more fields than the type of the request. */
@@ -96,12 +96,22 @@ const idOf = ({ orderId }: OrderRecord) => String(orderId)
 const isOlderThan = ({ openTime }: OrderRecord, { priceTime }: OrderTap) =>
   Boolean(openTime) && Number(openTime) < priceTime - maxClockDifference
 
+/**
+ * Whether an order was closed before the user tapped BUY or SELL. The chart may not know such an order. On a quiet
+ * market, the price that the user saw is old, so the phone's clock counts, too.
+ */
+function wasClosedBefore(order: OrderRecord, { tap, sentAt }: UnconfirmedOrder): boolean {
+  const earliestTapTime = Math.max(tap.priceTime, sentAt - maxClockDifference)
+  return !isOpenOrder(order) && Boolean(order.closeTime) && Number(order.closeTime) < earliestTapTime
+}
+
 /** Returns a function that recognises the unconfirmed order among the orders of its account. */
-function createOrderMatcher({
-  order: { symbolId, accountId, orderType },
-  tap: orderTap,
-  known: knownIds,
-}: UnconfirmedOrder) {
+function createOrderMatcher(unconfirmedOrder: UnconfirmedOrder) {
+  const {
+    order: { symbolId, accountId, orderType },
+    tap: orderTap,
+    known: knownIds,
+  } = unconfirmedOrder
   // A pending order becomes a market order when its price is reached.
   const possibleTypes = [orderType, orderType % 2]
   const hasSentValues = (order: OrderRecord) =>
@@ -114,6 +124,7 @@ function createOrderMatcher({
     hasSentValues(order) &&
     !knownIds.includes(idOf(order)) &&
     !isOlderThan(order, orderTap) &&
+    !wasClosedBefore(order, unconfirmedOrder) &&
     !isReported(accountId, order)
 }
 
@@ -305,8 +316,8 @@ export async function awaitOrderResult(
   }
   outcome.catch((error) => error).then(reportLateResponse)
   /**
-   * Shows the order on the chart. Loads the long list of all orders only if no push message about the order arrives:
-   * the connection may be broken then, and other orders may be missing, too.
+   * Shows the order on the chart. Loads the account's orders only if no push message about the order arrives: the
+   * connection may be broken then, and other orders may be missing, too.
    */
   async function showOrderOnChart(order: OrderRecord): Promise<void> {
     if (!isCurrentAccount() || chart_order_list.some((entry) => idOf(entry) === idOf(order))) return

@@ -558,8 +558,8 @@ export interface OrderRecord {
   /** Not used: see `realOpenPrice`. */
   pendingPrice?: number | null
   /**
-   * In ms, by the same clock as the time of ticks. If the response to a new order is missing, the page searches for the
-   * order, and ignores those that were opened before it.
+   * Times in ms, by the same clock as the time of ticks. If the response to a new order is missing, the page searches
+   * for the order, and ignores those that were opened or closed before it.
    */
   openTime?: number
   closeTime?: number
