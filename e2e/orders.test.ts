@@ -2,6 +2,7 @@
 import type { Locator } from 'playwright'
 import { beforeEach, expect, test } from 'vitest'
 import type { ChartUrlOptions } from '../standin/host/address'
+import { orderStatus } from '../standin/services/orders'
 import { users } from '../standin/users'
 import { ChartPage, gold } from './chartPage'
 import type { ChartWindow } from './chartWindow'
@@ -358,22 +359,21 @@ test('the chart shows an order as closed after the market has reached its take p
   ])
 })
 
+test('past orders are loaded when the user switches on the trading history', async () => {
+  const { page } = chart
+  const statusesOnChart = () => page.evaluate(() => window.chart_order_list.map(({ orderStatus }) => orderStatus))
+  await expect.poll(statusesOnChart).toContain(orderStatus.filled)
+  expect(await statusesOnChart()).not.toContain(orderStatus.closed)
+  await page.getByLabel('More').tap()
+  await page.getByText('Settings', { exact: true }).tap()
+  await page.getByRole('switch', { name: 'Show Trading History' }).tap()
+  await expect.poll(statusesOnChart).toContain(orderStatus.closed)
+})
+
 interface SimulatedAccount {
   userHoldOrderList: Record<'ticket' | 'takeProfit' | 'stopLoss' | 'comment' | 'realOpenPrice', unknown>[]
   userHistoryOrderList: { ticket: number }[]
 }
-
-test('past orders are loaded when the user switches on the trading history', async () => {
-  const { page } = chart
-  const [openOrder, closedOrder] = [5, 9]
-  const statusesOnChart = () => page.evaluate(() => window.chart_order_list.map(({ orderStatus }) => orderStatus))
-  await expect.poll(statusesOnChart).toContain(openOrder)
-  expect(await statusesOnChart()).not.toContain(closedOrder)
-  await page.getByLabel('More').tap()
-  await page.getByText('Settings', { exact: true }).tap()
-  await page.getByRole('switch', { name: 'Show Trading History' }).tap()
-  await expect.poll(statusesOnChart).toContain(closedOrder)
-})
 
 test('in a replay, orders can be placed, changed and partly closed, and never reach the real account', async () => {
   const { page } = chart

@@ -231,8 +231,8 @@ const showLongHistory = () =>
   })
 
 /**
- * Returns a list that gets an entry for each movement of a finger: the number of frames until the chart shows it. 0 if
- * the chart is painted before the next frame, 1 if it is painted in that frame.
+ * Returns a list that gets an entry for each movement of a finger: by how many frames the chart shows it late. 0 if the
+ * next frame after the movement shows it.
  */
 const recordFrameDelays = () =>
   page.evaluateHandle(() => {
@@ -246,7 +246,7 @@ const recordFrameDelays = () =>
       delays.push(...movementFrames.map((movementFrame) => frame - movementFrame))
       movementFrames = []
     }
-    document.addEventListener('touchmove', () => movementFrames.push(frame), { capture: true, passive: true })
+    document.addEventListener('touchmove', () => movementFrames.push(frame + 1), { capture: true, passive: true })
     // All callbacks of a frame get the same time. The first one counts the frame, whichever script has requested it.
     const { requestAnimationFrame } = window
     window.requestAnimationFrame = (callback) =>
@@ -302,7 +302,7 @@ test('a chart with 20,000 bars follows the fingers without delay', async () => {
     }
   })
   const delays = await delaysHandle.jsonValue()
-  expect(percentile99(delays)).toBeLessThanOrEqual(2)
+  expect(percentile99(delays)).toBeLessThanOrEqual(1)
   // Limits: 99 % of the calls take less than half a frame, and no call takes so long that a user notices it.
   expect(percentile99(scriptTimes)).toBeLessThan(8)
   expect(Math.max(...scriptTimes)).toBeLessThan(50)

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { getValueByY, getYaxisValue } from '../axes/priceScale'
 import { getXValueByIdx } from '../axes/viewport'
 import { drawToolsInEditMode } from '../objects/dispatch'
@@ -313,6 +313,7 @@ test('the handles of an icon resize and rotate it, down to a minimum size', () =
 
 test('an animated sticker moves while it is near the plot, and its chart rests otherwise', () => {
   vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
   parentBoxInfoMap.main = { el: document.createElement('div'), zIndex: 1, panelName: 'main', noDataType: 0 }
   const stickerOptions = { draw_icon_key: 'stickers_tobrin_stickers_column_tobrin_bye', draw_icon_isGif: true }
   add(T.ICON, [at(150, 100)], stickerOptions)
@@ -332,7 +333,6 @@ test('an animated sticker moves while it is near the plot, and its chart rests o
   panel.xOffset = xOffset
   webChart_RedrawPanel(panel)
   expect(paintsInOneSecond()).toBeGreaterThan(7)
-  vi.useRealTimers()
 })
 
 test('recent pictures are sorted by their last use without duplicates', () => {
